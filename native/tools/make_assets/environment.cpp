@@ -69,22 +69,40 @@ void makeMeadow(const std::string& folder) {
   saveGrey(relief, size, folder + "grass.png");
 }
 
-// Layers and clefts.
+// A wall of rock as it looks in light from above: ledges, blocks and clefts. Up is down the picture, as shaders read it.
 void makeRockFace(const std::string& folder) {
   constexpr int size = 1024;
-  Relief relief = reliefOf(size, [](double u, double v) {
-    const double bend = 0.09 * tools::fbm(u * 4, v * 4, 3, 170, 4);
-    const float layers = tools::fbm(u * 5 + bend * 5, v * 5 + bend * 40, 3, 171, 5);
-    const float clefts = tools::ridges(u * 7, v * 7, 4, 172, 7);
-    return 0.5f * layers + 0.9f * tools::fbm(u * 12, v * 12, 6, 173, 12) - 0.55f * clefts * clefts;
+  const Relief wall = reliefOf(size, [](double u, double v) {
+    const double bend = 0.10 * tools::fbm(u * 3, v * 3, 3, 170, 3), tilt = v + bend;
+    const float layers = tools::valueNoise(u * 6, tilt * 24, 171, 6),
+                thin = tools::fbm(u * 8, tilt * 72, 2, 172, 8);
+    const float blocks = tools::ridges(u * 9 + 2 * bend, v * 9, 4, 173, 9),
+                clefts = tools::ridges(u * 8, v * 4, 4, 174, 4);
+    return 0.8f * layers + 0.14f * thin + 1.3f * (1 - blocks) + 1.7f * (1 - clefts * clefts) +
+           0.8f * tools::fbm(u * 24, v * 24, 5, 175, 24);
   });
-  settle(relief, 0.50f, 0.15f);
-  saveGrey(relief, size, folder + "rock.png");
+  const auto at = [&](int x, int y) {
+    return wall[static_cast<std::size_t>((y + size) % size * size + (x + size) % size)];
+  };
+  Relief light(wall.size());
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      float sum = 0;
+      // Large forms count as much as small ones.
+      for (const int step : {1, 3, 9}) {
+        const float up = at(x, y - step) - at(x, y + step), aside = at(x - step, y) - at(x + step, y);
+        sum += std::clamp((up + 0.5f * aside) / std::sqrt(static_cast<float>(step)), -0.5f, 0.5f);
+      }
+      light[static_cast<std::size_t>(y * size + x)] = sum + 0.10f * at(x, y);
+    }
+  }
+  settle(light, 0.50f, 0.15f);
+  saveGrey(light, size, folder + "rock.png");
 }
 
 // Red: the grain of asphalt. Green and blue: how it rises along and across the road, around 0.502.
 void makeAggregate(const std::string& folder) {
-  constexpr int size = 1024, stones = 120;
+  constexpr int size = 1024, stones = 290;
   Relief relief = reliefOf(size, [](double u, double v) {
     float best = 0;
     const int cx = static_cast<int>(u * stones), cy = static_cast<int>(v * stones);
@@ -117,9 +135,9 @@ void makeAggregate(const std::string& folder) {
   picture.savePng(folder + "stone.png");
 }
 
-// --- the sheet of plants, in four columns; worldgen knows who stands where ---
+// --- the sheet of plants, in six columns; worldgen knows who stands where ---
 
-constexpr int sheetSize = 2048, columnWidth = 512;
+constexpr int columns = 6, columnWidth = 512, sheetHeight = 2048;
 
 struct Cell {
   int column, top, height;
@@ -130,16 +148,46 @@ float2 footOf(const Painter& picture) {
   return {static_cast<float>(picture.width()) / 2, static_cast<float>(picture.height()) - 10.0f};
 }
 
-std::function<void(Painter&, Random&)> broadleaf(float3 dark, float3 light, float airy, int lobes) {
+// crownWidth: share of the picture's.
+std::function<void(Painter&, Random&)> crowned(trees::Broadleaf tree) {
   return [=](Painter& picture, Random& random) {
-    trees::Broadleaf tree;
-    tree.height = static_cast<float>(picture.height()) - 40;
-    tree.crownWidth = static_cast<float>(picture.width()) * 0.92f;
-    tree.crownFrom = 0.14f, tree.trunkWidth = 0.011f;
-    tree.leaf = 3.6f, tree.airy = airy, tree.lobes = lobes;
-    tree.dark = dark, tree.light = light;
-    trees::paintBroadleaf(picture, footOf(picture), tree, random);
+    trees::Broadleaf sized = tree;
+    sized.height = static_cast<float>(picture.height()) - 40;
+    sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth;
+    trees::paintBroadleaf(picture, footOf(picture), sized, random);
   };
+}
+
+// Tender needles on level boughs, with sky between them.
+trees::Broadleaf larch(float width, float airy) {
+  trees::Broadleaf tree;
+  tree.crownWidth = width, tree.crownFrom = 0.12f, tree.trunkWidth = 0.013f;
+  tree.widest = 0.08f, tree.round = 0.62f, tree.leader = 0.97f, tree.boughHeight = 0.30f;
+  tree.airy = airy, tree.lobes = 62, tree.leaf = 3.0f, tree.hang = 0.5f, tree.needles = true;
+  tree.bark = {0.42f, 0.33f, 0.27f};
+  tree.dark = {0.150f, 0.190f, 0.075f}, tree.light = {0.520f, 0.590f, 0.280f};
+  return tree;
+}
+
+// Dense and dark: it stands alone, higher up than all others.
+trees::Broadleaf stonePine() {
+  trees::Broadleaf tree;
+  tree.crownWidth = 0.88f, tree.crownFrom = 0.10f, tree.trunkWidth = 0.020f;
+  tree.widest = 0.38f, tree.round = 2.4f, tree.leader = 0.85f, tree.boughHeight = 0.55f;
+  tree.airy = 0.25f, tree.lobes = 60, tree.leaf = 3.2f, tree.needles = true;
+  tree.bark = {0.40f, 0.33f, 0.28f};
+  tree.dark = {0.080f, 0.115f, 0.075f}, tree.light = {0.360f, 0.450f, 0.290f};
+  return tree;
+}
+
+trees::Broadleaf birch() {
+  trees::Broadleaf tree;
+  tree.crownWidth = 0.86f, tree.crownFrom = 0.18f, tree.trunkWidth = 0.012f;
+  tree.widest = 0.36f, tree.round = 1.7f, tree.leader = 0.92f, tree.hang = 0.8f;
+  tree.airy = 0.5f, tree.leaf = 3;
+  tree.bark = {0.74f, 0.72f, 0.68f}, tree.whiteBark = true;
+  tree.dark = {0.120f, 0.160f, 0.070f}, tree.light = {0.460f, 0.530f, 0.250f};
+  return tree;
 }
 
 std::function<void(Painter&, Random&)> conifer(float3 dark, float3 light, float width, float droop,
@@ -154,15 +202,55 @@ std::function<void(Painter&, Random&)> conifer(float3 dark, float3 light, float 
   };
 }
 
-void paintShrub(Painter& picture, Random& random) {
+// Mountain pine: stems that lie and rise again, one beside the other.
+void paintDwarfPine(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const float places[] = {0.32f, 0.68f, 0.50f, 0.22f, 0.79f}, sizes[] = {0.80f, 0.74f, 0.92f, 0.50f, 0.46f};
-  for (int i = 0; i < 5; ++i) {
+  constexpr int stems = 11;
+  for (int i = 0; i < stems; ++i) {
+    const float front = static_cast<float>(i) / (stems - 1),
+                side = static_cast<float>(i * 4 % stems) / (stems - 1) * 2 - 1;
     trees::Broadleaf tree;
-    tree.height = height * sizes[i], tree.crownWidth = width * (i < 3 ? 0.56f : 0.38f);
-    tree.crownFrom = -0.05f, tree.trunkWidth = 0.012f, tree.lobes = 30, tree.leaf = 3;
-    trees::paintBroadleaf(picture, {width * places[i], height - 10}, tree, random);
+    tree.height = height * (0.94f - 0.42f * side * side) * (1 - 0.35f * front) * random.between(0.8f, 1.0f);
+    tree.crownWidth = width * random.between(0.20f, 0.30f), tree.crownFrom = -0.04f;
+    tree.trunkWidth = 0.014f, tree.lobes = 14, tree.leaf = 3.2f, tree.boughHeight = 0.8f;
+    tree.needles = true, tree.leader = 0.4f, tree.airy = 0.3f;
+    tree.dark = {0.085f, 0.115f, 0.060f}, tree.light = {0.370f, 0.460f, 0.240f};
+    trees::paintBroadleaf(picture, {width * (0.5f + 0.34f * side), height - 8}, tree, random);
   }
+}
+
+// A cushion of small leaves in several heads, with what blooms on it.
+std::function<void(Painter&, Random&)> cushion(float3 dark, float3 light, float leaf, int flowers,
+                                               float3 petal) {
+  return [=](Painter& picture, Random& random) {
+    const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
+    constexpr int heads = 15, leaves = 620;
+    for (int head = 0; head < heads; ++head) {
+      const float front = static_cast<float>(head) / (heads - 1),
+                  side = static_cast<float>(head * 7 % heads) / (heads - 1) * 2 - 1;
+      const float half = width * random.between(0.08f, 0.15f), tall = height * (0.86f - 0.45f * side * side) *
+                                                                      (1 - 0.5f * front) *
+                                                                      random.between(0.7f, 1.0f);
+      const float2 foot = {width * (0.5f + 0.36f * side), height * (0.90f + 0.07f * front)};
+      const float tone = random.between(0.85f, 1.1f);
+      for (int i = 0; i < leaves; ++i) {
+        // From the shade within to the leaves on top.
+        const float out = std::sqrt(static_cast<float>(i) / leaves), turn = random.unit() * 3.14159265f;
+        const float2 at = foot + float2{std::cos(turn) * half * out, -std::sin(turn) * tall * out};
+        const float lit = pv::clamp01(0.15f + 0.75f * out * std::sin(turn) - 0.20f * std::cos(turn) +
+                                      random.between(-0.18f, 0.18f));
+        picture.leaf(at, leaf * random.between(0.8f, 1.5f), leaf * 0.5f, random.between(-2.2f, -0.9f),
+                     pv::mix(dark * 0.7f, light, lit) * tone);
+      }
+      for (int i = 0; i < flowers; ++i) {
+        const float turn = random.between(0.4f, 2.7f), out = random.between(0.55f, 1.0f);
+        const float2 at = foot + float2{std::cos(turn) * half * out, -std::sin(turn) * tall * out};
+        for (int k = 0; k < 5; ++k)
+          picture.disc(at + float2{random.between(-1, 1), random.between(-0.8f, 0.8f)} * leaf, leaf * 0.55f,
+                       petal * random.between(0.75f, 1.05f));
+      }
+    }
+  };
 }
 
 std::function<void(Painter&, Random&)> tuft(int blades, float dry, int flowers, float3 petal) {
@@ -174,39 +262,51 @@ std::function<void(Painter&, Random&)> tuft(int blades, float dry, int flowers, 
   };
 }
 
-// Low grass that closes the ground from one tuft to the next.
+// Grass that closes the ground: higher tufts in a low lawn.
 void paintSward(Painter& picture, Random& random) {
+  herbs::Tuft lawn;
+  lawn.blades = 520, lawn.height = 0.60f, lawn.dry = 0.15f, lawn.spread = 0.47f;
+  herbs::paintTuft(picture, lawn, random);
   herbs::Tuft grass;
   grass.blades = 480, grass.height = 0.92f, grass.dry = 0.2f;
   herbs::paintSward(picture, grass, random);
 }
 
 // The same with what blooms in it.
-void paintBlossoms(Painter& picture, Random& random) {
-  paintSward(picture, random);
-  const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  constexpr float3 petals[] = {{0.93f, 0.76f, 0.14f}, {0.93f, 0.76f, 0.14f}, {0.62f, 0.42f, 0.80f}};
-  for (int i = 0; i < 17; ++i) {
-    const float side = random.between(-0.8f, 0.8f);
-    const float2 head = {width * (0.5f + 0.42f * side),
-                         height * (0.95f - random.between(0.45f, 0.85f) * (1 - 0.6f * side * side))};
-    const float size = height * random.between(0.018f, 0.028f);
-    picture.leaf(head, size * 1.25f, size * 0.8f, 0, petals[i % 3] * random.between(0.85f, 1.0f));
-  }
+std::function<void(Painter&, Random&)> blossoms(float3 petal, float3 other, int number) {
+  return [=](Painter& picture, Random& random) {
+    paintSward(picture, random);
+    const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
+    for (int i = 0; i < number; ++i) {
+      const float side = random.between(-0.8f, 0.8f);
+      const float2 head = {width * (0.5f + 0.42f * side),
+                           height * (0.95f - random.between(0.45f, 0.85f) * (1 - 0.6f * side * side))};
+      const float size = height * random.between(0.018f, 0.028f);
+      picture.leaf(head, size * 1.25f, size * 0.8f, 0, (i % 3 ? petal : other) * random.between(0.85f, 1.0f));
+    }
+  };
 }
 
 void makePlantSheet(const std::string& folder) {
+  constexpr float3 white = {0.93f, 0.92f, 0.87f}, yellow = {0.93f, 0.76f, 0.14f},
+                   violet = {0.62f, 0.42f, 0.80f}, blue = {0.20f, 0.26f, 0.78f}, rose = {0.86f, 0.24f, 0.40f};
   const std::vector<Cell> cells = {
-      {0, 0, 1024, broadleaf({0.120f, 0.155f, 0.070f}, {0.470f, 0.530f, 0.245f}, 0.1f, 64)},
-      {1, 0, 1024, broadleaf({0.105f, 0.150f, 0.070f}, {0.420f, 0.510f, 0.240f}, 0.3f, 54)},
+      {0, 0, 1024, crowned(larch(0.84f, 0.35f))},
+      {1, 0, 1024, crowned(larch(0.72f, 0.60f))},
       {2, 0, 1024, conifer({0.080f, 0.112f, 0.070f}, {0.340f, 0.415f, 0.250f}, 0.92f, 0.32f, 0.05f)},
-      {3, 0, 1024, conifer({0.120f, 0.150f, 0.065f}, {0.470f, 0.530f, 0.250f}, 0.84f, 0.22f, 0.08f)},
+      {3, 0, 1024, conifer({0.085f, 0.120f, 0.070f}, {0.370f, 0.440f, 0.250f}, 0.70f, 0.24f, 0.08f)},
+      {4, 0, 1024, crowned(stonePine())},
+      {5, 0, 1024, crowned(birch())},
       {0, 1024, 256, paintSward},
-      {1, 1024, 256, paintBlossoms},
-      {0, 1536, 512, paintShrub},
+      {1, 1024, 256, blossoms(yellow, violet, 17)},
+      {2, 1024, 256, blossoms(white, yellow, 22)},
+      {3, 1024, 256, blossoms(blue, blue, 16)},
+      {4, 1024, 256, cushion({0.10f, 0.15f, 0.07f}, {0.33f, 0.44f, 0.20f}, 5, 9, rose)},
+      {5, 1024, 256, cushion({0.09f, 0.13f, 0.09f}, {0.34f, 0.43f, 0.29f}, 4, 0, {})},
+      {0, 1280, 256, paintDwarfPine},
       {1, 1536, 512, tuft(150, 0.12f, 0, {})},
       {2, 1536, 512, tuft(120, 0.75f, 0, {})},
-      {3, 1536, 512, tuft(80, 0.1f, 15, {0.93f, 0.92f, 0.87f})}};
+      {3, 1536, 512, tuft(80, 0.1f, 15, white)}};
   std::vector<Painter> pictures;
   for (const Cell& cell : cells) pictures.emplace_back(columnWidth, cell.height);
   pv::parallelFor(static_cast<int>(cells.size()), [&](int i) {
@@ -214,7 +314,7 @@ void makePlantSheet(const std::string& folder) {
     Random random(static_cast<std::uint64_t>(190 + i));
     cells[at].paint(pictures[at], random);
   });
-  Painter sheet(sheetSize, sheetSize);
+  Painter sheet(columns * columnWidth, sheetHeight);
   for (std::size_t i = 0; i < cells.size(); ++i) {
     const int left = cells[i].column * columnWidth, top = cells[i].top;
     for (int y = 0; y < cells[i].height; ++y) {

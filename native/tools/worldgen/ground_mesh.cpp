@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pv/base/parallel.h"
+#include "worldgen/carving.h"
 #include "worldgen/cover.h"
 
 namespace worldgen {
@@ -222,24 +223,36 @@ void GroundMesh::addSquare(Mesh& mesh, const Square& s) const {
   }
 }
 
-// The land's normals in world axes, finer than a far square's vertices.
+// The land's normals in world axes, finer than a far square's vertices, with what water has carved; the fourth number is
+// high on ribs and low in gullies.
 void GroundMesh::addMacro(Mesh& mesh) const {
-  const bool far = land_.roadDistance(mesh.x + tileSize / 2, mesh.z + tileSize / 2) > 3000;
-  const int size = far ? 32 : 64, side = size + 2;
+  const bool far = land_.roadDistance(mesh.x + tileSize / 2, mesh.z + tileSize / 2) > 4500;
+  constexpr int border = 3;  // a slope is looked up over some cells
+  const int size = far ? 64 : 128, side = size + 2 * border + 2;
   const double cell = static_cast<double>(mesh.size) / size;
-  const auto width = static_cast<float>(2 * cell);
+  const auto place = [&](int i, int corner) { return corner + (i - border - 0.5) * cell; };
   std::vector<float> heights;
   for (int j = 0; j < side; ++j) {
-    for (int i = 0; i < side; ++i)
-      heights.push_back(land_.height(mesh.x + (i - 0.5) * cell, mesh.z + (j - 0.5) * cell));
+    for (int i = 0; i < side; ++i) heights.push_back(land_.height(place(i, mesh.x), place(j, mesh.z)));
   }
-  const auto at = [&](int i, int j) { return heights[static_cast<std::size_t>(j * side + i)]; };
+  const auto index = [&](int i, int j) { return static_cast<std::size_t>(j * side + i); };
+  std::vector<float> carved = heights, reliefs(heights.size(), 0.5f);
+  const auto wide = static_cast<float>(2 * border * cell);
+  for (int j = border; j < side - border; ++j) {
+    for (int i = border; i < side - border; ++i) {
+      const pv::float2 slope = {(heights[index(i + border, j)] - heights[index(i - border, j)]) / wide,
+                                (heights[index(i, j + border)] - heights[index(i, j - border)]) / wide};
+      const Carving carving = carvingAt(place(i, mesh.x), place(j, mesh.z), slope, 4 * cell, land_.seed());
+      carved[index(i, j)] += carving.height, reliefs[index(i, j)] = carving.relief;
+    }
+  }
+  const auto width = static_cast<float>(2 * cell);
   mesh.macroSize = size;
-  for (int j = 1; j <= size; ++j) {
-    for (int i = 1; i <= size; ++i) {
-      const pv::float3 n =
-          pv::normalize({(at(i - 1, j) - at(i + 1, j)) / width, 1, (at(i, j - 1) - at(i, j + 1)) / width});
-      addColour(mesh.macro, {n.x * 0.5f + 0.5f, n.y * 0.5f + 0.5f, n.z * 0.5f + 0.5f, 1});
+  for (int j = border + 1; j <= border + size; ++j) {
+    for (int i = border + 1; i <= border + size; ++i) {
+      const pv::float3 n = pv::normalize({(carved[index(i - 1, j)] - carved[index(i + 1, j)]) / width, 1,
+                                          (carved[index(i, j - 1)] - carved[index(i, j + 1)]) / width});
+      addColour(mesh.macro, {n.x * 0.5f + 0.5f, n.y * 0.5f + 0.5f, n.z * 0.5f + 0.5f, reliefs[index(i, j)]});
     }
   }
 }

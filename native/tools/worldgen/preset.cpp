@@ -151,7 +151,7 @@ Preset saddlePreset() {
   p.painted = true;
   p.mountainsWithin = 1700;
   p.treeline = 1790;
-  p.alpsAt = {700, 6300};
+  p.alpsAt = {700, 6300, 6790};
   p.latitude = 47.05, p.longitude = 12.85;
   return p;
 }

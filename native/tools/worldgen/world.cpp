@@ -81,7 +81,8 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   const GroundMesh surface(preset, land);
   std::size_t triangles = surface.write(pack);
   triangles += addRoad(preset, pack);
-  const Planting planting = plantLand(preset, land, surface);
+  Planting planting = plantLand(preset, land, surface);
+  if (preset.painted) strewBoulders(preset, land, surface, planting.rocks);
   const Plan stands = plantStands(preset, land, surface), fences = setFences(preset, land);
   addPlans(preset, planting, stands, fences, 1, pack);
   addTreelines(preset, land, surface, pack);

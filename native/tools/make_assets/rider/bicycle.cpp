@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -17,12 +18,6 @@ struct TubePoint {
 template <int colour>
 pv::float2 swatch(float3, float3 normal) {
   return swatchPoint(colour, normal.y);
-}
-
-// A dark rim whose outer edge the brakes keep bright.
-pv::float2 swatchOfRim(float3 place, float3 normal) {
-  const auto from = [&](int wheel) { return pv::length(float3{place.x, place.y, 0} - placeOf(wheel)); };
-  return swatchPoint(std::min(from(rearWheel), from(frontWheel)) > .334f ? metal : rim, normal.y);
 }
 
 class Builder {
@@ -48,12 +43,16 @@ class Builder {
   // flat: how deep the tube is for its width.
   Surface tube(const std::vector<TubePoint>& points, float flat = 1, float exponent = 2,
                float3 across = {0, 0, 1}) const {
+    constexpr float thin = .0125f;  // has half the points round it
+    const bool isThin = std::all_of(points.begin(), points.end(), [&](const TubePoint& p) {
+      return p.radius * std::max(flat, 1.0f) < thin;
+    });
     Loft loft;
     for (const TubePoint& p : points) loft.rings.push_back({p.place, p.radius, p.radius * flat});
     loft.across = across;
     loft.exponent = exponent;
-    loft.round = detail_.tube;
-    loft.spacing = points.size() == 2 ? 10 : detail_.spacing;
+    loft.round = isThin ? std::max(detail_.tube / 2, 3) : detail_.tube;
+    loft.spacing = points.size() == 2 ? 10 : std::max(detail_.spacing, .02f);
     return makeLoft(loft);
   }
 
@@ -65,37 +64,63 @@ class Builder {
   const Detail& detail_;
 };
 
+// On a tube that rises ahead, with its lid.
+void addBottle(Builder& b, float3 from, float3 to, float start, float side) {
+  const float3 up = pv::normalize(to - from), away = float3{-up.y, up.x, 0} * side;
+  const float3 foot = from + up * start + away * .062f;
+  const auto at = [&](float metres) { return foot + up * metres; };
+  b.add<bottle>(b.tube({{at(0), .033f},
+                        {at(.006f), .037f},
+                        {at(.085f), .037f},
+                        {at(.094f), .0335f},
+                        {at(.103f), .037f},
+                        {at(.145f), .037f},
+                        {at(.163f), .028f}}),
+                frame);
+  b.add<black>(b.tube({{at(.160f), .029f}, {at(.172f), .026f}, {at(.176f), .012f}, {at(.192f), .010f}}),
+               frame);
+  b.add<black>(b.tube({{at(.010f) - away * .040f, .007f}, {at(.110f) - away * .040f, .007f}}), frame);
+}
+
 void addFrame(Builder& b) {
   const float3 crankPlace = placeOf(crank), rearHub = placeOf(rearWheel);
-  b.add<paint>(b.tube({{crankPlace, .020f}, {{-.280f, .892f, 0}, .020f}}), frame);
-  b.add<black>(b.tube({{{-.280f, .892f, 0}, .0155f}, {{-.325f, 1.050f, 0}, .0155f}}), frame);
-  b.add<paint>(b.tube({{{-.272f, .862f, 0}, .020f}, {{.322f, .905f, 0}, .020f}}), frame);
-  b.add<paint>(b.tube({{crankPlace, .026f}, {{.360f, .790f, 0}, .026f}}), frame);
-  b.add<paint>(b.tube({{{.372f, .754f, 0}, .026f}, {{.314f, .928f, 0}, .026f}}), frame);
-  b.add<black>(b.tube({{{.314f, .928f, 0}, .022f}, {{.300f, .970f, 0}, .020f}}), frame);
-  b.add<paint>(b.tube({{crankPlace + float3{0, 0, -.040f}, .024f}, {crankPlace + float3{0, 0, .040f}, .024f}},
+  const float3 seatFoot = crankPlace + float3{-.006f, .02f, 0}, seatEnd = {-.284f, .905f, 0};
+  const float3 downEnd = {.350f, .796f, 0};
+  b.add<paint>(b.tube({{seatFoot, .017f}, {{-.215f, .690f, 0}, .0145f}, {seatEnd, .0145f}}, 1.45f), frame);
+  b.add<black>(b.tube({{{-.280f, .895f, 0}, .0115f}, {{-.329f, 1.056f, 0}, .0115f}}, 1.6f), frame);
+  b.add<black>(b.tube({{{-.375f, 1.060f, 0}, .010f}, {{-.285f, 1.060f, 0}, .010f}}, .8f), frame);
+  b.add<paint>(
+      b.tube({{{-.277f, .872f, 0}, .0135f}, {{.050f, .889f, 0}, .0150f}, {{.326f, .904f, 0}, .0190f}}, 1.1f),
+      frame);
+  b.add<paint>(b.tube({{crankPlace, .0215f}, {downEnd, .0215f}}, 1.3f), frame);
+  b.last().unwrap = nullptr;
+  b.last().chart = downTubeChart;
+  b.add<paint>(
+      b.tube({{{.374f, .750f, 0}, .0265f}, {{.350f, .822f, 0}, .0215f}, {{.314f, .928f, 0}, .0205f}}, 1.25f),
+      frame);
+  b.add<paint>(b.tube({{crankPlace + float3{0, 0, -.043f}, .026f}, {crankPlace + float3{0, 0, .043f}, .026f}},
                       1, 2, {1, 0, 0}),
                frame);
+  // Low stays: the upper ones meet the seat tube well below the top tube.
   const auto at = [&](float3 p, float z) { return float3{p.x, p.y, z}; };
-  b.addBothSides<paint>(b.tube({{at(rearHub, .066f), .011f}, {at(crankPlace, .036f), .012f}}), frame);
-  b.addBothSides<paint>(b.tube({{at(rearHub, .066f), .009f}, {{-.268f, .842f, .014f}, .009f}}), frame);
-
-  // A bottle on the down tube, with its lid.
-  const float3 up = pv::normalize(float3{.360f, .790f, 0} - crankPlace), away = {-up.y, up.x, 0};
-  const float3 foot = crankPlace + up * .150f + away * .068f;
-  b.add<bottle>(
+  b.addBothSides<paint>(
       b.tube(
-          {{foot, .034f}, {foot + up * .01f, .037f}, {foot + up * .125f, .037f}, {foot + up * .15f, .026f}}),
+          {{at(rearHub, .066f), .0085f}, {{-.420f, .330f, .050f}, .0100f}, {at(crankPlace, .030f), .0120f}},
+          1.5f),
       frame);
-  b.add<black>(b.tube({{foot + up * .15f, .020f}, {foot + up * .175f, .012f}}), frame);
-  b.add<black>(b.tube({{foot + up * .03f - away * .042f, .007f}, {foot + up * .12f - away * .042f, .007f}}),
-               frame);
+  b.addBothSides<paint>(
+      b.tube(
+          {{at(rearHub, .066f), .0070f}, {{-.330f, .680f, .036f}, .0065f}, {{-.235f, .770f, .008f}, .0080f}},
+          1.4f),
+      frame);
+  addBottle(b, crankPlace, downEnd, .190f, 1);
+  addBottle(b, crankPlace, seatEnd, .215f, -1);
 
   Loft saddle;
-  saddle.rings = {{{-.478f, 1.068f, 0}, .045f, .010f}, {{-.462f, 1.072f, 0}, .074f, .018f},
-                  {{-.415f, 1.070f, 0}, .076f, .020f}, {{-.340f, 1.067f, 0}, .050f, .020f},
-                  {{-.260f, 1.064f, 0}, .026f, .020f}, {{-.190f, 1.060f, 0}, .020f, .017f},
-                  {{-.172f, 1.056f, 0}, .008f, .008f}};
+  saddle.rings = {{{-.470f, 1.078f, 0}, .040f, .006f}, {{-.458f, 1.078f, 0}, .070f, .011f},
+                  {{-.415f, 1.075f, 0}, .075f, .013f}, {{-.345f, 1.073f, 0}, .048f, .013f},
+                  {{-.265f, 1.072f, 0}, .025f, .013f}, {{-.200f, 1.069f, 0}, .021f, .012f},
+                  {{-.182f, 1.066f, 0}, .010f, .006f}};
   saddle.normal = {1, 0, 0};
   saddle.exponent = 2.4f;
   saddle.round = b.detail().small;
@@ -105,36 +130,50 @@ void addFrame(Builder& b) {
 
 void addFork(Builder& b) {
   const float3 hub = placeOf(frontWheel);
-  b.addBothSides<paint>(b.tube({{{.376f, .752f, .028f}, .018f},
-                                {{.405f, .690f, .046f}, .017f},
-                                {{.480f, .530f, .054f}, .014f},
-                                {{hub.x, hub.y, .054f}, .010f}}),
+  b.addBothSides<paint>(b.tube({{{.378f, .748f, .020f}, .0125f},
+                                {{.398f, .706f, .041f}, .0115f},
+                                {{.470f, .545f, .050f}, .0085f},
+                                {{hub.x, hub.y, .056f}, .0065f}},
+                               1.8f),
                         fork);
-  b.add<paint>(b.tube({{{.376f, .752f, -.040f}, .020f}, {{.376f, .752f, .040f}, .020f}}, 1, 2, {1, 0, 0}),
-               fork);
-  b.add<black>(b.tube({{{.300f, .958f, 0}, .019f}, {{.430f, .985f, 0}, .019f}}), fork);
+  b.add<paint>(
+      b.tube({{{.379f, .748f, -.034f}, .020f}, {{.379f, .748f, .034f}, .020f}}, .9f, 2.4f, {1, 0, 0}), fork);
+  b.add<black>(b.tube({{{.318f, .918f, 0}, .0185f}, {{.304f, .962f, 0}, .0185f}}, 1.15f), fork);
+  b.add<black>(
+      b.tube({{{.286f, .962f, 0}, .0165f}, {{.350f, .974f, 0}, .0165f}, {{.436f, .986f, 0}, .0200f}}, .85f),
+      fork);
 
-  constexpr float thick = .0165f;
-  const std::vector<float3> bar = {{.430f, .985f, 0},     {.435f, .985f, .165f}, {.470f, .985f, .208f},
-                                   {.520f, .985f, .222f}, {.560f, .965f, .227f}, {.572f, .925f, .230f},
-                                   {.552f, .880f, .232f}, {.505f, .857f, .234f}, {.440f, .855f, .235f}};
+  // A wing above; tape from the bend on.
+  b.addBothSides<black>(
+      b.tube({{{.432f, .985f, 0}, .0185f}, {{.436f, .985f, .080f}, .0170f}, {{.441f, .985f, .150f}, .0150f}},
+             .62f, 2, {1, 0, 0}),
+      fork);
+  const std::vector<float3> bar = {{.440f, .985f, .140f}, {.470f, .985f, .186f}, {.520f, .985f, .200f},
+                                   {.556f, .967f, .205f}, {.570f, .927f, .208f}, {.552f, .882f, .210f},
+                                   {.505f, .859f, .212f}, {.440f, .857f, .213f}};
   std::vector<TubePoint> points;
-  for (const float3& p : bar) points.push_back({p, thick});
-  b.addBothSides<black>(b.tube(points, 1, 2, {1, 0, 0}), fork);
+  for (const float3& p : bar) points.push_back({p, .0150f});
+  Surface taped = b.tube(points, 1, 2, {1, 0, 0});
+  emboss(taped, [](float around, float metres) {
+    const float turns = metres / .030f + around;
+    return .0016f * (turns - std::floor(turns));
+  });
+  b.addBothSides<tape>(taped, fork);
   // The hood ends in a horn before the hand; below it hangs the lever, one finger from the bar.
-  b.addBothSides<black>(b.tube({{{.500f, .990f, .222f}, .018f},
-                                {{.560f, 1.004f, .225f}, .020f},
-                                {{.610f, 1.022f, .226f}, .021f},
-                                {{.636f, 1.052f, .226f}, .019f},
-                                {{.646f, 1.084f, .226f}, .014f},
-                                {{.646f, 1.094f, .226f}, .007f}}),
-                        fork);
-  b.addBothSides<darkMetal>(b.tube({{{.622f, 1.030f, .226f}, .012f},
-                                    {{.636f, .995f, .227f}, .011f},
-                                    {{.634f, .945f, .230f}, .010f},
-                                    {{.618f, .900f, .234f}, .009f},
-                                    {{.606f, .880f, .237f}, .006f}},
-                                   .55f),
+  b.addBothSides<tape>(b.tube({{{.505f, .990f, .200f}, .0150f},
+                               {{.560f, 1.003f, .203f}, .0165f},
+                               {{.610f, 1.020f, .204f}, .0165f},
+                               {{.634f, 1.046f, .204f}, .0150f},
+                               {{.643f, 1.071f, .204f}, .0120f},
+                               {{.643f, 1.080f, .204f}, .0060f}},
+                              1.15f),
+                       fork);
+  b.addBothSides<darkMetal>(b.tube({{{.622f, 1.026f, .204f}, .0100f},
+                                    {{.638f, .992f, .205f}, .0090f},
+                                    {{.636f, .945f, .208f}, .0080f},
+                                    {{.620f, .902f, .212f}, .0085f},
+                                    {{.608f, .882f, .215f}, .0060f}},
+                                   .5f),
                             fork);
 }
 
@@ -147,7 +186,7 @@ void addSpokes(Builder& b, int wheel) {
     const float3 out = {std::cos(angle), std::sin(angle), 0}, aside = {-out.y, out.x, 0};
     const float3 flange = {0, 0, i % 2 == 0 ? .022f : -.022f};
     Loft blade;
-    blade.rings = {{hub + out * .022f + flange, .0023f, .0009f}, {hub + out * .312f, .0023f, .0009f}};
+    blade.rings = {{hub + out * .022f + flange, .0023f, .0009f}, {hub + out * .300f, .0023f, .0009f}};
     blade.across = aside;
     blade.round = 4;
     blade.spacing = 10;
@@ -158,11 +197,13 @@ void addSpokes(Builder& b, int wheel) {
 void addWheel(Builder& b, int wheel) {
   const float3 hub = placeOf(wheel);
   const Detail& detail = b.detail();
-  b.add<black>(makeHoop(hub, wheelRadius - tyreHalfWidth, tyreHalfWidth, tyreHalfWidth, 2, detail.hoop,
-                        std::max(4, detail.tube / 4 * 4)),
-               wheel);
-  b.add<rim>(makeHoop(hub, .3275f, .0190f, .0125f, 2.4f, detail.hoop, detail.tube), wheel);
-  b.last().unwrap = swatchOfRim;
+  b.add<tyre>(makeHoop(hub, wheelRadius - .0125f, .0125f, tyreHalfWidth, 2, detail.hoop,
+                       std::max(4, detail.tube / 4 * 4)),
+              wheel);
+  // As deep as racers like it, with the maker's name.
+  b.add<rim>(makeHoop(hub, .3230f, .0290f, .0128f, 2.2f, detail.hoop, detail.tube), wheel);
+  b.last().unwrap = nullptr;
+  b.last().chart = rimChart;
   b.add<metal>(b.tube({{hub + float3{0, 0, -.062f}, .010f},
                        {hub + float3{0, 0, -.030f}, .022f},
                        {hub, .016f},
@@ -171,6 +212,22 @@ void addWheel(Builder& b, int wheel) {
                       1, 2, {1, 0, 0}),
                wheel);
   addSpokes(b, wheel);
+  if (!detail.smallParts) return;
+  // The disc on the left, and the brake that holds it.
+  const float3 disc = hub + float3{0, 0, -.047f};
+  b.add<metal>(makeHoop(disc, .076f, .0085f, .0010f, 4, detail.hoop / 2, 4), wheel);
+  for (int i = 0; i < 6 && detail.fine(); ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / 6;
+    b.add<metal>(b.tube({{disc + float3{std::cos(angle), std::sin(angle), 0} * .018f, .003f},
+                         {disc + float3{std::cos(angle + .5f), std::sin(angle + .5f), 0} * .070f, .003f}},
+                        .4f),
+                 wheel);
+  }
+  const float3 caliper =
+      wheel == rearWheel ? disc + float3{.070f, .012f, 0} : disc + float3{-.052f, .055f, 0};
+  const float3 lean = wheel == rearWheel ? float3{.026f, -.006f, 0} : float3{-.012f, .026f, 0};
+  b.add<black>(b.tube({{caliper - lean, .012f}, {caliper + lean, .012f}}, 1, 4),
+               wheel == rearWheel ? frame : fork);
 }
 
 struct ChainWheel {
@@ -211,13 +268,16 @@ void addChain(Builder& b, const std::vector<ChainWheel>& wheels) {
 
 void addDrive(Builder& b) {
   const float3 axle = placeOf(crank), hub = placeOf(rearWheel);
-  constexpr float chainZ = .052f, ringRadius = .112f, cogRadius = .036f;
+  constexpr float chainZ = .052f, ringRadius = .112f, cogRadius = .034f;
   const Detail& detail = b.detail();
   const auto beside = [](float3 p, float z) { return float3{p.x, p.y, z}; };
   b.add<metal>(makeHoop(beside(axle, chainZ), ringRadius - .010f, .010f, .0025f, 4, detail.hoop / 2, 4),
                crank);
-  for (int i = 0; i < 5; ++i) {
-    const float angle = 2 * std::numbers::pi_v<float> * (static_cast<float>(i) + .5f) / 5;
+  if (detail.fine())
+    b.add<darkMetal>(makeHoop(beside(axle, chainZ - .008f), .078f, .008f, .002f, 4, detail.hoop / 2, 4),
+                     crank);
+  for (int i = 0; i < 4; ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * (static_cast<float>(i) + .5f) / 4;
     const float3 out = {std::cos(angle), std::sin(angle), 0};
     b.add<black>(b.tube({{beside(axle, chainZ), .012f}, {beside(axle + out * .096f, chainZ), .008f}}, .35f, 4,
                         {-out.y, out.x, 0}),
@@ -239,9 +299,9 @@ void addDrive(Builder& b) {
   }
   b.add<metal>(b.tube({{beside(axle, -.070f), .012f}, {beside(axle, .070f), .012f}}, 1, 2, {1, 0, 0}), crank);
 
-  for (int i = 0; i < (detail.smallParts ? 6 : 1); ++i) {
-    const float radius = .050f - .005f * static_cast<float>(i);
-    const float z = .030f + .005f * static_cast<float>(i);
+  for (int i = 0; i < (detail.fine() ? 8 : detail.smallParts ? 4 : 1); ++i) {
+    const float row = static_cast<float>(i * (detail.fine() ? 1 : 2)), radius = .064f - .0062f * row;
+    const float z = .027f + .0048f * row;
     b.add<metal>(
         b.tube({{beside(hub, z - .0012f), radius}, {beside(hub, z + .0012f), radius}}, 1, 2, {1, 0, 0}),
         rearWheel);

@@ -1,8 +1,11 @@
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
+#include "make_assets/rider/anatomy.h"
 #include "make_assets/rider/paints.h"
 #include "make_assets/rider/piece.h"
+#include "make_assets/rider/tailor.h"
 
 namespace rider {
 namespace {
@@ -12,33 +15,33 @@ using pv::float3;
 // --- the rings, in metres, drawn for the right side ---
 
 const std::vector<Ring> torsoRings = {
-    {{-.400f, 1.082f, 0}, .045f, .030f}, {{-.380f, 1.105f, 0}, .102f, .080f},
-    {{-.340f, 1.155f, 0}, .148f, .117f}, {{-.285f, 1.222f, 0}, .158f, .121f},
-    {{-.195f, 1.312f, 0}, .148f, .110f}, {{-.095f, 1.402f, 0}, .160f, .120f},
-    {{.005f, 1.482f, 0}, .180f, .126f},  {{.066f, 1.534f, 0}, .196f, .108f},
-    {{.104f, 1.568f, 0}, .172f, .084f},  {{.128f, 1.594f, 0}, .112f, .070f},
-    {{.148f, 1.618f, 0}, .074f, .073f}};
+    {{-.402f, 1.080f, 0}, .060f, .028f}, {{-.382f, 1.104f, 0}, .112f, .078f},
+    {{-.342f, 1.153f, 0}, .146f, .111f}, {{-.285f, 1.222f, 0}, .145f, .112f},
+    {{-.195f, 1.312f, 0}, .137f, .104f}, {{-.095f, 1.402f, 0}, .147f, .113f},
+    {{.005f, 1.482f, 0}, .176f, .120f},  {{.066f, 1.534f, 0}, .188f, .104f},
+    {{.104f, 1.568f, 0}, .164f, .082f},  {{.128f, 1.594f, 0}, .106f, .068f},
+    {{.148f, 1.618f, 0}, .072f, .070f}};
 const std::vector<Ring> neckRings = {{{.112f, 1.568f, 0}, .058f, .052f},
                                      {{.155f, 1.636f, 0}, .062f, .064f},
                                      {{.220f, 1.670f, 0}, .062f, .068f}};
-const std::vector<Ring> headRings = {{{.291f, 1.593f, 0}, .018f, .014f}, {{.281f, 1.605f, 0}, .042f, .044f},
+const std::vector<Ring> headRings = {{{.274f, 1.592f, 0}, .022f, .022f}, {{.272f, 1.604f, 0}, .045f, .052f},
                                      {{.265f, 1.631f, 0}, .058f, .076f}, {{.257f, 1.671f, 0}, .070f, .096f},
                                      {{.251f, 1.716f, 0}, .078f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
                                      {{.237f, 1.803f, 0}, .074f, .098f}, {{.229f, 1.833f, 0}, .052f, .070f},
                                      {{.225f, 1.847f, 0}, .015f, .020f}};
 const std::vector<Ring> armRings = {
-    {{.082f, 1.528f, .110f}, .045f, .060f}, {{.098f, 1.534f, .160f}, .056f, .066f},
-    {{.112f, 1.508f, .204f}, .057f, .064f}, {{.142f, 1.440f, .230f}, .051f, .057f},
-    {{.180f, 1.335f, .258f}, .046f, .050f}, {{.215f, 1.240f, .280f}, .041f, .043f},
-    {{.262f, 1.185f, .278f}, .045f, .045f}, {{.350f, 1.138f, .262f}, .043f, .041f},
-    {{.430f, 1.090f, .246f}, .033f, .031f}, {{.490f, 1.050f, .235f}, .028f, .026f}};
+    {{.066f, 1.512f, .120f}, .034f, .036f}, {{.090f, 1.526f, .162f}, .050f, .052f},
+    {{.112f, 1.508f, .199f}, .054f, .060f}, {{.138f, 1.440f, .217f}, .048f, .053f},
+    {{.174f, 1.337f, .236f}, .042f, .046f}, {{.209f, 1.240f, .253f}, .037f, .039f},
+    {{.259f, 1.186f, .252f}, .039f, .040f}, {{.347f, 1.138f, .236f}, .037f, .036f},
+    {{.430f, 1.088f, .221f}, .029f, .027f}, {{.490f, 1.050f, .213f}, .026f, .022f}};
 const std::vector<Ring> handRings = {
-    {{.478f, 1.058f, .236f}, .028f, .024f}, {{.510f, 1.052f, .233f}, .034f, .024f},
-    {{.545f, 1.046f, .231f}, .037f, .022f}, {{.575f, 1.042f, .231f}, .035f, .019f},
-    {{.596f, 1.036f, .231f}, .026f, .014f}, {{.603f, 1.033f, .231f}, .014f, .008f}};
+    {{.478f, 1.058f, .214f}, .028f, .024f}, {{.510f, 1.052f, .211f}, .034f, .024f},
+    {{.545f, 1.046f, .209f}, .037f, .022f}, {{.575f, 1.042f, .209f}, .035f, .019f},
+    {{.596f, 1.036f, .209f}, .026f, .014f}, {{.603f, 1.033f, .209f}, .014f, .008f}};
 // The foot from its ankle: ahead, and height over the pedal.
-const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f},
-                                     {{-.035f, .062f, 0}, .039f, .054f}, {{.010f, .066f, 0}, .038f, .058f},
+const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072f, .050f, 0}, .030f, .036f},
+                                     {{-.035f, .061f, 0}, .036f, .053f}, {{.010f, .066f, 0}, .036f, .058f},
                                      {{.055f, .053f, 0}, .041f, .044f},  {{.110f, .042f, 0}, .048f, .033f},
                                      {{.160f, .037f, 0}, .049f, .027f},  {{.205f, .034f, 0}, .040f, .022f},
                                      {{.232f, .032f, 0}, .016f, .012f}};
@@ -46,13 +49,13 @@ const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070
 struct LimbRing {
   float share, wide, deep, ahead;
 };
-constexpr LimbRing thighRings[] = {{-.15f, .030f, .035f, 0},   {-.10f, .066f, .080f, 0},
-                                   {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
-                                   {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f},
-                                   {.93f, .060f, .062f, 0},    {1, .058f, .060f, 0}};
-constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},      {.27f, .062f, .073f, -.018f},
-                                  {.47f, .052f, .058f, -.014f}, {.73f, .036f, .040f, -.004f},
-                                  {.93f, .033f, .037f, 0},      {1, .035f, .042f, 0}};
+constexpr LimbRing thighRings[] = {{-.12f, .030f, .035f, 0},   {-.08f, .050f, .060f, 0},
+                                   {.02f, .064f, .086f, 0},    {.22f, .074f, .093f, .004f},
+                                   {.50f, .071f, .083f, .01f}, {.75f, .060f, .067f, .006f},
+                                   {.93f, .053f, .056f, 0},    {1, .051f, .054f, 0}};
+constexpr LimbRing shinRings[] = {{.12f, .049f, .053f, 0},      {.27f, .051f, .060f, -.016f},
+                                  {.47f, .045f, .050f, -.012f}, {.73f, .033f, .037f, -.004f},
+                                  {.93f, .030f, .035f, 0},      {1, .033f, .041f, 0}};
 
 // A leg on the right side, whichever it is: the left one is mirrored when it is done.
 std::vector<Ring> legRings(int thigh, int calf, int foot) {
@@ -120,6 +123,12 @@ class Builder {
                float3 normal = {}) const {
     return makeLoft(shape(std::move(rings), across, exponent, normal));
   }
+  // Where a few millimetres tell who it is.
+  Surface fineLoft(std::vector<Ring> rings, float3 across, float exponent, float3 normal) const {
+    Loft loft = shape(std::move(rings), across, exponent, normal);
+    if (detail_.fine()) loft.round = loft.round * 3 / 2, loft.spacing *= .6f;
+    return makeLoft(loft);
+  }
   Surface smallLoft(std::vector<Ring> rings, float3 across, float exponent = 2, float3 normal = {}) const {
     Loft loft;
     loft.rings = std::move(rings);
@@ -182,11 +191,22 @@ Surface blendBoth(Surface surface, const Loft& limb, float reach) {
   return mirrored(std::move(surface));
 }
 
-constexpr float shoulderReach = .055f, hipReach = .12f;  // a thigh moves
+constexpr float shoulderReach = .050f, hipReach = .09f;
+
+// A trunk's cloth flows over into both thighs.
+Surface blendThighs(const Builder& b, Surface surface) {
+  for (const int side : {thighL, thighR}) {
+    surface = mirrored(std::move(surface));
+    const bool left = side == thighL;
+    blendInto(surface, b.shape(legRings(side, left ? calfL : calfR, left ? footL : footR), rightward, soft),
+              hipReach);
+  }
+  return surface;
+}
 
 // Shorts lie in a shallow valley down the middle of the seat.
 void partSeat(Surface& hips) {
-  constexpr float depth = .013f, width = .030f;
+  constexpr float depth = .010f, width = .026f;
   for (std::size_t i = 0; i < hips.positions.size(); ++i) {
     float3 &p = hips.positions[i], &n = hips.normals[i];
     const float behind = pv::smoothstep01((-n.x - .15f) / .5f) * (1 - pv::smoothstep01((p.y - 1.17f) / .09f));
@@ -196,34 +216,48 @@ void partSeat(Surface& hips) {
   }
 }
 
+// The hem lies low on the back and higher before the hips, which bend there.
+void liftHem(Surface& jersey) {
+  const std::size_t columns = jersey.columns(), first = 2, last = jersey.rows.size() - 3;
+  const Surface from = jersey;
+  const float length = jerseyTop - jerseyHem;
+  for (std::size_t row = 0; row < last; ++row) {
+    const float along = jersey.rows[row].along;
+    for (std::size_t k = 0; k < columns; ++k) {
+      const float around = static_cast<float>(k) / static_cast<float>(columns - 1);
+      const float front = .5f + .5f * std::sin(2 * std::numbers::pi_v<float> * around);
+      const float lift =
+          .050f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
+      std::size_t at = first;
+      while (at + 1 < last && from.rows[at + 1].along < along + lift) ++at;
+      const float share = pv::clamp01((along + lift - from.rows[at].along) /
+                                      std::max(from.rows[at + 1].along - from.rows[at].along, 1e-6f));
+      const std::size_t i = at * columns + k, to = row * columns + k;
+      jersey.positions[to] = pv::mix(from.positions[i], from.positions[i + columns], share);
+      if (row >= first)
+        jersey.normals[to] = pv::normalize(pv::mix(from.normals[i], from.normals[i + columns], share));
+    }
+  }
+}
+
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
-  constexpr float waist = .190f;
-  std::vector<Ring> shorts = cut(rings, 0, waist + .02f, 0);
+  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .04f, 0);
   shorts.back().wide -= .03f;  // out of the jersey's way
   shorts.back().deep -= .03f;
-  Surface hips = b.loft(shorts, rightward, 2.2f);
-  for (const bool left : {true, false}) {
-    hips = mirrored(std::move(hips));
-    blendInto(
-        hips,
-        b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
-        hipReach);
-  }
+  Surface hips = blendThighs(b, b.loft(shorts, rightward, 2.2f));
   partSeat(hips);
   b.addCloth(Garment::hips, hips, joints, charts::hips, paints::shorts);
-  std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
-  // It hangs over the hips, where the thighs come out of the trunk.
-  for (Ring& ring : jersey) {
-    const float over = .011f * (1 - pv::smoothstep01(pv::length(ring.centre - jersey[0].centre) / .10f));
-    ring.wide += over;
-    ring.deep += over * .5f;
-  }
-  jersey.back().wide -= .003f;
-  b.addCloth(Garment::jersey,
-             blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach),
-             joints, charts::jersey, paints::jersey);
+  yieldToThighs(hips, b.last().holds);
+  std::vector<Ring> cloth = cut(rings, jerseyHem, whole, .004f);
+  cloth.back().wide -= .003f;
+  Surface jersey = b.loft(cloth, rightward, 2.2f);
+  emboss(jersey, anatomy::jersey, jerseyHem);
+  liftHem(jersey);
+  jersey = blendBoth(blendThighs(b, std::move(jersey)), b.shape(armRings, upward, soft), shoulderReach);
+  b.addCloth(Garment::jersey, jersey, joints, charts::jersey, paints::jersey);
+  yieldToThighs(jersey, b.last().holds);
 }
 
 void addArm(Builder& b, bool left) {
@@ -234,10 +268,12 @@ void addArm(Builder& b, bool left) {
   constexpr float sleeve = .300f;
   std::vector<Ring> cloth = cut(rings, 0, sleeve, .004f);
   addHem(cloth);
-  Surface worn = b.loft(cloth, upward, soft);
+  Surface worn = b.loft(cloth, upward, soft), skin = b.loft(rings, upward, soft);
+  emboss(worn, anatomy::arm);
+  emboss(skin, anatomy::arm);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
   b.addCloth(Garment::sleeve, side(worn), joints, charts::sleeve, paints::sleeve);
-  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::arm);
+  b.addAlong(Material::arm, side(bare(skin, rings, sleeve)), joints, {}, paints::arm);
 
   const int hand = left ? handL : handR;
   const auto addHand = [&](Material material, Surface surface, Chart chart, Paint paint) {
@@ -253,19 +289,19 @@ void addArm(Builder& b, bool left) {
     const float x = .540f + .0185f * static_cast<float>(i), y = 1.030f + .006f * static_cast<float>(i);
     const float thick = i == 3 ? .0085f : .0098f;
     addHand(Material::arm,
-            b.smallLoft({{{x - .004f, y + .008f, .250f}, thick, thick},
-                         {{x, y - .006f, .2605f}, thick, thick},
-                         {{x + .002f, y - .030f, .2595f}, thick * .95f, thick * .95f},
-                         {{x + .002f, y - .046f, .245f}, thick * .9f, thick * .9f},
-                         {{x + .001f, y - .050f, .228f}, thick * .6f, thick * .6f}},
+            b.smallLoft({{{x - .004f, y + .008f, .228f}, thick, thick},
+                         {{x, y - .006f, .2385f}, thick, thick},
+                         {{x + .002f, y - .030f, .2375f}, thick * .95f, thick * .95f},
+                         {{x + .002f, y - .046f, .223f}, thick * .9f, thick * .9f},
+                         {{x + .001f, y - .050f, .206f}, thick * .6f, thick * .6f}},
                         {1, 0, 0}),
             {}, paints::skin);
   }
   addHand(Material::arm,
-          b.smallLoft({{{.515f, 1.040f, .212f}, .012f, .012f},
-                       {{.540f, 1.026f, .200f}, .0115f, .0115f},
-                       {{.566f, 1.010f, .199f}, .0105f, .0105f},
-                       {{.586f, 1.000f, .203f}, .006f, .006f}},
+          b.smallLoft({{{.515f, 1.040f, .190f}, .012f, .012f},
+                       {{.540f, 1.026f, .178f}, .0115f, .0115f},
+                       {{.566f, 1.010f, .177f}, .0105f, .0105f},
+                       {{.586f, 1.000f, .181f}, .006f, .006f}},
                       {0, 1, 0}),
           {}, paints::skin);
 }
@@ -278,16 +314,20 @@ void addLeg(Builder& b, bool left) {
   constexpr float shortsEnd = .400f, sockStart = .890f;
   std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .003f);
   addHem(shorts);
-  Surface worn = b.loft(shorts, rightward, soft);
+  Surface worn = b.loft(shorts, rightward, soft), skin = b.loft(rings, rightward, soft);
+  emboss(worn, anatomy::leg);
+  emboss(skin, anatomy::leg);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
   b.addCloth(Garment::thigh, side(worn), joints, charts::thigh, paints::shortsLeg);
-  b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {},
-             paints::leg);
+  yieldToThighs(b.last().surface, b.last().holds);
+  b.addAlong(Material::leg, side(bare(skin, rings, shortsEnd)), joints, {}, paints::leg);
 
   std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
   const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
   sock.push_back({ankle + down * .03f, .034f, .040f});
-  b.addCloth(Garment::sock, side(b.loft(sock)), joints, charts::sock, paints::sock);
+  Surface knitted = b.loft(sock, rightward, soft);
+  emboss(knitted, anatomy::leg, sockStart);
+  b.addCloth(Garment::sock, side(std::move(knitted)), joints, charts::sock, paints::sock);
 
   const float3 at = placeOf(foot), pedal = at - ankleFromPedal;
   std::vector<Ring> shoe = shoeRings;
@@ -308,19 +348,23 @@ void addHead(Builder& b) {
   constexpr float3 back = {-1, 0, 0}, up = {0, 1, 0};
   b.addAlong(Material::head, b.loft(turned(neckRings), back), {spine2, neck, head}, charts::neck,
              paints::neck);
-  addFixed(Material::head, b.loft(turned(headRings), back, 2.15f, up), charts::face, paints::face);
+  Surface skull = b.fineLoft(turned(headRings), back, 2.15f, up);
+  emboss(skull, anatomy::face);
+  addFixed(Material::head, skull, charts::face, paints::face);
   addFixed(Material::head,
-           b.smallLoft({{{.343f, 1.721f, 0}, .006f, .007f},
-                        {{.349f, 1.703f, 0}, .0075f, .010f},
-                        {{.354f, 1.683f, 0}, .010f, .0125f},
-                        {{.354f, 1.672f, 0}, .0135f, .0125f},
-                        {{.347f, 1.664f, 0}, .010f, .008f}},
+           b.smallLoft({{{.343f, 1.721f, 0}, .007f, .007f},
+                        {{.348f, 1.702f, 0}, .0085f, .010f},
+                        {{.353f, 1.680f, 0}, .0110f, .0125f},
+                        {{.352f, 1.669f, 0}, .0155f, .0125f},
+                        {{.345f, 1.661f, 0}, .012f, .008f}},
                        {0, 0, 1}, 2, {0, -1, 0}),
            charts::nose, paints::neck);
   const Surface ear = b.smallLoft({{{.237f, 1.703f, .070f}, .010f, .020f},
-                                   {{.233f, 1.705f, .080f}, .016f, .030f},
-                                   {{.227f, 1.707f, .088f}, .017f, .031f},
-                                   {{.225f, 1.707f, .092f}, .010f, .022f}},
+                                   {{.233f, 1.705f, .080f}, .015f, .029f},
+                                   {{.227f, 1.707f, .089f}, .0175f, .031f},
+                                   {{.225f, 1.707f, .092f}, .0150f, .027f},
+                                   {{.227f, 1.706f, .086f}, .0090f, .019f},
+                                   {{.229f, 1.705f, .083f}, .0030f, .006f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
   addFixed(Material::head, ear, charts::nose, paints::neck);
   addFixed(Material::head, mirrored(ear), charts::nose, paints::neck);
@@ -346,8 +390,8 @@ void addHelmet(Builder& b) {
   const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0065f, .0012f},
                                      {{.258f, 1.680f, .0785f}, .0065f, .0012f},
                                      {{.267f, 1.633f, .0625f}, .0065f, .0012f},
-                                     {{.277f, 1.601f, .040f}, .0065f, .0012f},
-                                     {{.281f, 1.589f, 0}, .0065f, .0012f}},
+                                     {{.276f, 1.597f, .042f}, .0065f, .0012f},
+                                     {{.279f, 1.5845f, 0}, .0065f, .0012f}},
                                     {1, 0, 0}, 3);
   addFixed(strap, dark);
   addFixed(mirrored(strap), dark);
@@ -370,6 +414,18 @@ void addLenses(Builder& b) {
   b.add(Material::glass, surface, holdAll(surface, head), {}, nullptr);
 }
 
+// Shorts and jersey are made of pieces that grow out of each other.
+void alignSeams(Pieces& pieces, float spacing) {
+  for (Piece& trunk : pieces) {
+    const Garment limb = trunk.garment == Garment::hips     ? Garment::thigh
+                         : trunk.garment == Garment::jersey ? Garment::sleeve
+                                                            : Garment::none;
+    for (Piece& piece : pieces)
+      if (limb != Garment::none && piece.garment == limb)
+        alignNormals(trunk.surface, piece.surface, std::min(1.2f * spacing, .05f));
+  }
+}
+
 }  // namespace
 
 void addBody(Pieces& pieces, const Detail& detail) {
@@ -379,6 +435,7 @@ void addBody(Pieces& pieces, const Detail& detail) {
     addArm(b, left);
     addLeg(b, left);
   }
+  alignSeams(pieces, detail.spacing);
   addHead(b);
   addHelmet(b);
   addLenses(b);

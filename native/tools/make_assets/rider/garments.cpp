@@ -20,7 +20,68 @@ using pv::float2, pv::float3;
 using pv::apparel::GarmentImage;
 
 // Ways on the atlas are stored as bytes, which end at these lengths.
-constexpr float seamReach = .0128f, edgeReach = .040f;
+constexpr float seamReach = .0128f, edgeReach = .040f, foldReach = .008f;
+
+// Creases that run round the body, a few centimetres apart; 0 to 1.
+float creases(float turns, float metres, float apart, std::uint32_t seed) {
+  const float turn = turns * 2 * std::numbers::pi_v<float>, aside = std::cos(turn), slant = std::sin(turn);
+  const float place = metres / apart + .5f * slant;
+  const float ridge = std::fabs(2 * tools::valueNoise(1.6f * aside + 7, place + .6f * aside, seed) - 1);
+  return .75f * (1 - ridge) + .25f * tools::valueNoise(4 * aside + 9, 2.3f * place + slant, seed + 1);
+}
+
+// Pulls that spread from a point where cloth is held, as below an arm.
+float pulls(float2 way, float rays, float reach, std::uint32_t seed) {
+  const float away = std::hypot(way.x, way.y), angle = std::atan2(way.y, way.x);
+  const float bent = rays * angle / std::numbers::pi_v<float> + 5 + 2.5f * away / reach;
+  const float ridge = std::fabs(2 * tools::valueNoise(bent, 1.2f * away / reach, seed) - 1);
+  return (1 - ridge) * pv::smoothstep01((away - .02f) / .05f) * (1 - pv::smoothstep01(away / reach));
+}
+
+float2 wayFrom(float2 held, float around, float metres, float girth) {
+  const float aside = around - held.x;
+  return {(aside - std::round(aside)) * girth, metres - held.y};
+}
+
+// How high the cloth stands, in metres: it is taut along the back and creased where the body bends.
+float creaseAt(Garment garment, float around, float metres) {
+  const auto at = [&](float middle, float reach) {
+    const float away = std::fabs(around - middle);
+    return 1 - pv::smoothstep01(std::min(away, 1 - away) / reach);
+  };
+  switch (garment) {
+    case Garment::jersey: {
+      const float side = std::max(at(0, .16f), at(.5f, .16f)), belly = at(.25f, .22f), back = at(.75f, .2f);
+      const float waist = 1 - pv::smoothstep01((metres - .30f) / .16f);
+      float out =
+          .0045f * std::max(side * .9f, belly) * (.35f + .65f * waist) * creases(around, metres, .036f, 72);
+      out += .0028f * back * std::exp(-std::pow((metres - .315f) / .035f, 2.0f)) *
+             creases(around, metres, .020f, 74);
+      // Long drapes from each shoulder blade to the other side's pocket.
+      for (const float way : {-1.0f, 1.0f}) {
+        const float aslant = (around - .75f) * way + .42f * (metres - .44f);
+        out += .0030f * back * std::exp(-std::pow((metres - .44f) / .085f, 2.0f)) *
+               pv::smoothstep01(2 * tools::valueNoise(aslant * 24 + 5, metres * 5 + way, 81) - .6f);
+      }
+      for (const float2 armpit : {float2{-.01f, .610f}, float2{.51f, .610f}})
+        out += .0062f * pulls(wayFrom(armpit, around, metres, .95f), 11, .27f, 75);
+      return out;
+    }
+    case Garment::sleeve:
+      return .0052f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +
+             .0034f * at(.40f, .50f) * creases(around, metres, .030f, 77);
+    case Garment::sock:
+      return .0034f * pv::smoothstep01((metres - .055f) / .05f) * creases(around, metres, .020f, 80);
+    case Garment::hips:
+      return .0014f * creases(around, metres, .045f, 78);
+    case Garment::thigh:  // towards the hip, and a little where the leg bends
+      return (.0034f * at(.75f, .3f) * (1 - pv::smoothstep01((metres - .08f) / .14f)) +
+              .0022f * at(.25f, .3f) * (1 - pv::smoothstep01((metres - .20f) / .12f))) *
+             creases(around, metres, .030f, 79);
+    default:
+      return 0;
+  }
+}
 
 // One garment on the atlas: what it knows about any point round and along it.
 class Pattern {
@@ -52,11 +113,41 @@ class Pattern {
   float3 uprightAt(float2 at) const { return mixOf(upright_, at); }
   float opennessAt(float2 at) const { return mixOf(open_, at); }
 
+  float metresAt(float2 at) const { return at.y * length_ + (garment() == Garment::jersey ? jerseyHem : 0); }
+  float foldAt(float2 at) const { return creaseAt(garment(), at.x, metresAt(at)); }
+
+  float hollowAt(float2 at) const {
+    const float fold = foldAt(at) / foldReach,
+                near = std::max(creaseAt(garment(), at.x, metresAt(at) + .009f),
+                                creaseAt(garment(), at.x, metresAt(at) - .009f)) /
+                       foldReach;
+    const float pocket = garment() == Garment::jersey ? 1 - pv::smoothstep01(toPocket(at) / .006f) : 0;
+    return std::min(1.6f * std::max(near - fold, 0.0f) + .55f * pocket, .8f);
+  }
+
   // Sleeves and legs are closed by a seam where nobody looks.
   float toOwnSeam(float2 at) const {
+    if (garment() == Garment::jersey) return toPocket(at);
+    if (garment() == Garment::hips) return toSeatSeam(at);
     if (garment() != Garment::sleeve && garment() != Garment::thigh) return seamReach;
     constexpr float girth = .42f;
     return std::fabs(at.x - .5f) * girth;
+  }
+  // The seat's middle, and a panel that widens from the saddle to the waist.
+  float toSeatSeam(float2 at) const {
+    constexpr float girth = .85f;
+    const float aside = std::fabs(at.x - .75f), panel = .060f + .060f * at.y * at.y;
+    return std::min({aside * girth, std::fabs(aside - panel) * girth, seamReach});
+  }
+  // Three pockets on the back: their openings, and the seams between them.
+  float toPocket(float2 at) const {
+    constexpr float girth = .95f, opening = .300f, half = .135f, middle = .046f;
+    const float aside = std::fabs(at.x - .75f), metres = metresAt(at);
+    if (aside > half + seamReach) return seamReach;
+    const float above = metres - opening + .5f * aside * aside;
+    const float across = std::min(std::fabs(aside - middle), std::fabs(aside - half)) * girth;
+    return std::min(std::hypot(above, std::max(aside - half, 0.0f) * girth),
+                    std::hypot(across, std::max(above, 0.0f)));
   }
   float toEdge(float2 at) const {
     const float toStart = at.y * length_, toEnd = (1 - at.y) * length_;
@@ -102,33 +193,6 @@ class Pattern {
   std::vector<float> open_;
   float length_ = 0;
 };
-
-// How high the cloth lies, 0 to 1: it is taut along the back and creased where the body bends.
-float foldAt(Garment garment, float2 at) {
-  float creased = 0, creases = 1;  // how many from one end to the other
-  switch (garment) {
-    case Garment::jersey:  // across the waist, and below the arms
-      creased = std::max(1 - pv::smoothstep01(at.y / .34f), .8f * pv::smoothstep01((at.y - .70f) / .2f));
-      creases = 15;
-      break;
-    case Garment::sleeve:
-      creased = .9f, creases = 4;
-      break;
-    case Garment::hips:
-      creased = .7f, creases = 6;
-      break;
-    case Garment::thigh:  // towards the hip
-      creased = 1 - pv::smoothstep01((at.y - .1f) / .5f), creases = 9;
-      break;
-    default:
-      break;
-  }
-  // Aslant, and the same again after one turn round the body.
-  const float turn = at.x * 2 * std::numbers::pi_v<float>, aside = std::cos(turn), slant = std::sin(turn);
-  const float ridge = .7f * tools::valueNoise(1.5f * aside + 7, creases * at.y + 1.2f * slant, 72) +
-                      .3f * tools::valueNoise(3 * aside + 9, 2.1f * creases * at.y + 2.4f * slant, 73);
-  return .5f + creased * (ridge - .5f);
-}
 
 using Patterns = std::vector<Pattern>;
 
@@ -203,9 +267,11 @@ GarmentImage paintMaterial(const Patterns& patterns, const GarmentImage& regions
     const float2 at = pattern.aroundAlong(place);
     const float seam = std::min(toOtherPanel(regions, place), pattern.toOwnSeam(at));
     texel[0] = toByte(seam / seamReach);
-    texel[1] = toByte(pattern.opennessAt(at));
+    const float fold = pattern.foldAt(at) / foldReach;
+    // Light reaches the ground between creases less, and what lies behind a pocket's edge.
+    texel[1] = toByte(pattern.opennessAt(at) * (1 - pattern.hollowAt(at)));
     texel[2] = toByte(pattern.toEdge(at) / edgeReach);
-    texel[3] = toByte(foldAt(pattern.garment(), at));
+    texel[3] = toByte(fold);
   });
 }
 

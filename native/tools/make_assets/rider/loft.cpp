@@ -191,10 +191,65 @@ void blendInto(Surface& surface, const Loft& other, float reach) {
     const float3 outward = pv::normalize(s.across * (signedPower(x, other.exponent - 1) / s.ring.wide) +
                                          s.depth * (signedPower(y, other.exponent - 1) / s.ring.deep));
     const float share = 1 - distance / reach;
-    const float swell = std::min(reach, .06f) / 5;
+    const float swell = reach / 5;
     surface.positions[i] = p + pv::normalize(surface.normals[i] + outward) * (swell * share * share);
     surface.normals[i] = pv::normalize(pv::mix(surface.normals[i], outward, .5f * share));
   }
+}
+
+void emboss(Surface& surface, Relief relief, float start) {
+  const std::size_t columns = surface.columns(), rows = surface.rows.size();
+  const std::vector<float3> plain = surface.positions;
+  // The faces that close its ends follow the ring beside them.
+  const std::size_t first = surface.rows[1].joinsNext ? 0 : 2,
+                    end = surface.rows[rows - 3].joinsNext ? rows : rows - 2;
+  float metres = start;
+  for (std::size_t row = 0; row < rows; ++row) {
+    if (row > 0) metres += pv::length(surface.rows[row].centre - surface.rows[row - 1].centre);
+    const std::size_t before = row - std::min<std::size_t>(row, 1), after = std::min(row + 1, rows - 1);
+    for (std::size_t k = 0; k < columns && row >= first && row < end; ++k) {
+      const std::size_t i = row * columns + k, last = columns - 1;
+      const float around = static_cast<float>(k % last) / static_cast<float>(last);
+      const float3 round =
+          plain[row * columns + (k + 1) % last] - plain[row * columns + (k + last - 1) % last];
+      const float girth = pv::length(round) * static_cast<float>(last) / 2;
+      const float3 n = surface.normals[i];
+      surface.positions[i] = plain[i] + n * relief(around, metres);
+      constexpr float step = .004f;
+      const float aside = step / std::max(girth, .02f);
+      const float slopeRound = (relief(around + aside, metres) - relief(around - aside, metres)) / (2 * step);
+      const float slopeAlong = (relief(around, metres + step) - relief(around, metres - step)) / (2 * step);
+      const float3 along = pv::normalize(plain[after * columns + k] - plain[before * columns + k]);
+      surface.normals[i] = pv::normalize(n - pv::normalize(round) * slopeRound - along * slopeAlong);
+    }
+  }
+  const auto copyRow = [&](std::size_t from, std::size_t to) {
+    std::copy_n(surface.positions.begin() + static_cast<std::ptrdiff_t>(from * columns), columns,
+                surface.positions.begin() + static_cast<std::ptrdiff_t>(to * columns));
+  };
+  if (first > 0) copyRow(2, 1);
+  if (end < rows) copyRow(end - 1, end);
+}
+
+void alignNormals(Surface& a, Surface& b, float reach) {
+  const auto aligned = [&](const Surface& from, const Surface& to) {
+    std::vector<float3> normals = from.normals;
+    for (std::size_t i = 0; i < normals.size(); ++i) {
+      float nearest = 2 * reach;
+      std::size_t other = to.positions.size();
+      for (std::size_t k = 0; k < to.positions.size(); ++k) {
+        const float away = pv::length(to.positions[k] - from.positions[i]);
+        if (away < nearest) nearest = away, other = k;
+      }
+      if (other == to.positions.size()) continue;
+      const float share = 1 - pv::smoothstep01(nearest / reach - 1);
+      normals[i] = pv::normalize(normals[i] + to.normals[other] * share);
+    }
+    return normals;
+  };
+  std::vector<float3> ofA = aligned(a, b);
+  b.normals = aligned(b, a);
+  a.normals = std::move(ofA);
 }
 
 Surface makeHoop(float3 centre, float radius, float wide, float deep, float exponent, int segments,

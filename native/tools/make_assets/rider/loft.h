@@ -46,6 +46,12 @@ Surface fromRow(const Surface& surface, std::size_t row);
 // Where two bodies grow out of each other, as an arm from a shoulder: within reach of the other one the
 // surface swells and turns towards it, so that no crease shows.
 void blendInto(Surface& surface, const Loft& other, float reach);
+// How far a surface stands out: by the way round it and the metres along it.
+using Relief = float (*)(float around, float metres);
+// start: what lies before its first ring, when it is a part of a longer body.
+void emboss(Surface& surface, Relief relief, float start = 0);
+// Where two surfaces lie on each other light falls on them alike, whichever is seen. reach: metres to the next vertex.
+void alignNormals(Surface& a, Surface& b, float reach);
 // A closed hoop round the z axis: a tyre, a rim. wide is radial, deep along z.
 Surface makeHoop(pv::float3 centre, float radius, float wide, float deep, float exponent, int segments,
                  int round);

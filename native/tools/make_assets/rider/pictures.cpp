@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "make_assets/rider/bicycle_colours.h"
@@ -65,13 +66,30 @@ float3 shortsLeg(float around, float along) {
   return blue * (along > .945f ? .72f : 1.0f) * (1 - .3f * seam);
 }
 
-// Below is the sole, on top the tongue with two straps.
+// Below is the sole, above the dark edge round the ankle and two dials that draw the shoe tight.
 float3 shoe(float around, float along) {
   const float below = fromMiddle(around, .25f), above = fromMiddle(around, .75f);
-  float3 c = shoeRed;
-  const float straps = band(.50f, .56f, .008f, along) + band(.62f, .68f, .008f, along);
-  c = pv::mix(c, white, std::min(straps, 1.0f) * band(-1, .17f, .01f, above));
-  return pv::mix(c, ink, band(-1, .195f, .006f, below));
+  const auto ring = [&](float u, float v, float wide, float high) {
+    const float aside = around - u;
+    return std::hypot((aside - std::round(aside)) / wide, (along - v) / high);
+  };
+  float3 c = shoeRed * (1 - .08f * band(-1, .11f, .02f, above));
+  const float seams = band(.755f, .763f, .004f, along - .35f * above) +
+                      band(.115f, .122f, .004f, along + .2f * above) +
+                      band(.118f, .124f, .004f, above) * band(.40f, .74f, .02f, along);
+  c = c * (1 - .35f * std::min(seams, 1.0f));
+  const float holes = std::hypot(along * 62 - std::round(along * 62), around * 46 - std::round(around * 46));
+  c = c * (1 - .4f * (1 - pv::smoothstep01((holes - .16f) / .1f)) * band(.80f, .92f, .02f, along) *
+                   band(-1, .15f, .02f, above));
+  for (const float v : {.50f, .655f}) {
+    const float dial = ring(.715f, v, .047f, .034f);
+    const float lace = band(-.006f, .006f, .004f, along - v) * band(-1, .13f, .01f, above);
+    c = pv::mix(c, ink * 2.2f, std::min(lace + 1 - pv::smoothstep01((dial - .92f) / .12f), 1.0f));
+    c = pv::mix(c, white * .55f, (1 - pv::smoothstep01((dial - .50f) / .12f)));
+  }
+  c = pv::mix(c, ink * 3, .8f * band(-1, .05f, .01f, above) * band(-1, .10f, .01f, along));  // the heel's tab
+  c = pv::mix(c, ink * 2, 1 - pv::smoothstep01((ring(.75f, .26f, .205f, .165f) - .95f) / .06f));
+  return pv::mix(c, ink, band(-1, .168f - .03f * along, .006f, below));
 }
 
 float3 sock(float, float along) {
@@ -102,15 +120,11 @@ float spot(float around, float along, pv::float2 middle, pv::float2 size) {
 // Behind (around 0.25) two muscles part below the hollow of the knee and end in a sinew; before lie kneecap and
 // shin.
 float3 leg(float around, float along) {
-  float shade = .20f * spot(around, along, {.25f, .555f}, {.10f, .030f});
-  shade += .13f * spot(around, along, {.25f, .68f}, {.022f, .060f});
-  shade += .14f * spot(around, along, {.14f, .80f}, {.07f, .030f});
-  shade += .14f * spot(around, along, {.36f, .78f}, {.07f, .030f});
-  shade += .12f * spot(around, along, {.66f, .70f}, {.035f, .10f});
-  shade += .12f * spot(around, along, {.62f, .535f}, {.030f, .022f});
-  shade += .12f * spot(around, along, {.88f, .535f}, {.030f, .022f});
-  shade += .12f * spot(around, along, {.75f, .575f}, {.060f, .012f});
-  shade -= .06f * spot(around, along, {.75f, .535f}, {.060f, .025f});
+  float shade = .12f * spot(around, along, {.25f, .535f}, {.08f, .025f});
+  shade += .05f * spot(around, along, {.25f, .655f}, {.018f, .060f});
+  shade += .05f * spot(around, along, {.25f, .74f}, {.16f, .025f});
+  shade += .05f * spot(around, along, {.66f, .70f}, {.030f, .10f});
+  shade += .06f * spot(around, along, {.75f, .575f}, {.080f, .012f});
   const float3 red =
       pv::mix(float3{1, 1, 1}, float3{1, .955f, .94f}, spot(around, along, {.75f, .535f}, {.12f, .04f}));
   return tanned(around, along, .385f) * red * (1 - shade);
@@ -128,12 +142,15 @@ float3 neck(float, float) {
 
 // Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
 float3 face(float around, float along) {
-  const float u = around, v = .60f * (1 - along), aside = std::fabs(u - .505f);
+  const float u = around, v = charts::face.v0 * (1 - along), aside = std::fabs(u - .505f);
   float3 c = skinColour;
+  const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((v - .60f) / .02f)) *
+                        (1 - pv::smoothstep01((aside - .17f) / .05f));
+  c = pv::mix(c, float3{.52f, .43f, .38f}, .22f * stubble);
   const float cheek = std::exp(-std::pow((aside - .09f) / .045f, 2.0f) - std::pow((v - .43f) / .05f, 2.0f));
-  c = c * float3{1, 1 - .08f * cheek, 1 - .08f * cheek};
-  const float lips = 1 - pv::smoothstep01((std::hypot(aside / .052f, (v - .517f) / .017f) - .85f) / .3f);
-  c = pv::mix(c, {.66f, .40f, .36f}, lips * .8f);
+  c = c * float3{1, 1 - .04f * cheek, 1 - .045f * cheek};
+  const float lips = 1 - pv::smoothstep01((std::hypot(aside / .060f, (v - .517f) / .0165f) - .7f) / .4f);
+  c = pv::mix(c, {.70f, .46f, .41f}, lips * .7f);
   const float between = band(.5155f, .5185f, .002f, v) * band(-1, .05f, .01f, aside);
   c = pv::mix(c, {.36f, .2f, .18f}, between * .8f);
   const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
@@ -194,15 +211,58 @@ void paintHelmet(tools::Painter& out) {
   }
 }
 
-void paintBicycle(tools::Painter& out) {
-  constexpr float3 colours[swatchCount] = {{.83f, .84f, .85f},    {.48f, .49f, .50f},   {.42f, .43f, .45f},
-                                           {.150f, .155f, .165f}, {.055f, .055f, .06f}, {.20f, .205f, .21f}};
-  for (int y = 0; y < out.height(); ++y) {
-    const float3 colour = colours[y * swatchCount / out.height()];
-    for (int x = 0; x < out.width(); ++x) {
-      const float up = static_cast<float>(x) / static_cast<float>(out.width() - 1);
-      out.blend(x, y, colour * pv::mix(.80f, 1.0f, pv::smoothstep01(up * 1.4f)), 1);
+// The maker's name. corner: the first letter's foot; right and up: one letter's width and height.
+void paintName(tools::Painter& out, pv::float2 corner, pv::float2 right, pv::float2 up, float thick,
+               float3 colour) {
+  using Line = std::array<float, 4>;
+  static const std::vector<std::vector<Line>> letters = {
+      {{0, 0, 0, 1}, {0, 1, .6f, 1}, {.6f, 1, .6f, .5f}, {.6f, .5f, 0, .5f}},
+      {{0, 0, 0, 1}, {0, 1, .6f, 1}, {0, .5f, .5f, .5f}, {0, 0, .6f, 0}},
+      {{0, 0, 0, 1}, {0, 0, .6f, 0}},
+      {{0, 1, .33f, 0}, {.33f, 0, .66f, 1}},
+      {{0, 0, .33f, 1}, {.33f, 1, .66f, 0}, {.15f, .3f, .5f, .3f}},
+      {{0, 0, 0, 1}, {0, 1, .6f, 0}, {.6f, 0, .6f, 1}},
+      {{0, 1, .7f, 1}, {.35f, 0, .35f, 1}},
+      {{.3f, 0, .3f, 1}},
+      {{0, 0, 0, 1}, {0, 1, .6f, 1}, {.6f, 1, .6f, .5f}, {.6f, .5f, 0, .5f}, {.25f, .5f, .6f, 0}}};
+  for (std::size_t i = 0; i < letters.size(); ++i)
+    for (const Line& line : letters[i]) {
+      const auto at = [&](float x, float y) { return corner + right * (static_cast<float>(i) + x) + up * y; };
+      out.stroke(at(line[0], line[1]), at(line[2], line[3]), thick, thick, colour, colour);
     }
+}
+
+void paintBicycle(tools::Painter& out) {
+  constexpr float3 colours[swatchCount] = {{.83f, .84f, .85f},    {.50f, .51f, .52f},    {.47f, .48f, .50f},
+                                           {.11f, .112f, .118f},  {.085f, .087f, .092f}, {.24f, .245f, .25f},
+                                           {.125f, .125f, .128f}, {.095f, .093f, .090f}};
+  const auto w = static_cast<float>(out.width()), h = static_cast<float>(out.height());
+  for (int y = 0; y < out.height(); ++y) {
+    for (int x = 0; x < out.width(); ++x) {
+      const float u = static_cast<float>(x) / w;
+      const float up = pv::clamp01(u / swatchWidth);
+      const int colour = u < .12f ? y * swatchCount / out.height() : u < .54f ? paint : rim;
+      out.blend(x, y, colours[colour] * (u < .12f ? pv::mix(.80f, 1.0f, pv::smoothstep01(up * 1.4f)) : 1), 1);
+    }
+  }
+  // Round a tube the right side is at 0 and 1, the left one at 0.5; round a rim the sides are at 0.25 and 0.75.
+  const auto on = [&](const Chart& chart, float around, float along) {
+    const pv::float2 p = chart.at({around, along});
+    return pv::float2{p.x * w, p.y * h};
+  };
+  const auto write = [&](const Chart& chart, pv::float2 foot, pv::float2 right, pv::float2 up, float thick,
+                         float3 colour) {
+    const pv::float2 corner = on(chart, foot.x, foot.y);
+    paintName(out, corner, on(chart, foot.x + right.x, foot.y + right.y) - corner,
+              on(chart, foot.x + up.x, foot.y + up.y) - corner, thick, colour);
+  };
+  write(downTubeChart, {.5f - .085f, .90f}, {0, -.062f}, {.17f, 0}, 3.4f, ink);
+  write(downTubeChart, {.085f, .34f}, {0, .062f}, {-.17f, 0}, 3.4f, ink);
+  write(downTubeChart, {1.085f, .34f}, {0, .062f}, {-.17f, 0}, 3.4f, ink);
+  constexpr float3 named = {.50f, .51f, .52f};
+  for (const float start : {.10f, .60f}) {
+    write(rimChart, {.25f + .050f, start}, {0, .022f}, {-.10f, 0}, 2.2f, named);
+    write(rimChart, {.75f - .050f, start + .20f}, {0, -.022f}, {.10f, 0}, 2.2f, named);
   }
 }
 
@@ -255,9 +315,8 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
   constexpr struct {
     int width, height;
     float3 ground;
-  } pictures[] = {{1024, 1024, orange},  {512, 512, helmetBlue},  {64, 16 * swatchCount, white},
-                  {512, 256, shoeRed},   {1024, 512, skinColour}, {128, 256, skinColour},
-                  {128, 256, skinColour}};
+  } pictures[] = {{1024, 1024, orange},    {512, 512, helmetBlue}, {256, 1024, white},    {512, 256, shoeRed},
+                  {1024, 512, skinColour}, {128, 256, skinColour}, {128, 256, skinColour}};
   const Shade shade;
   std::vector<std::vector<unsigned char>> files(std::size(pictures));
   pv::parallelFor(static_cast<int>(files.size()), [&](int number) {

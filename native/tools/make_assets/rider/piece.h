@@ -18,6 +18,7 @@ struct Detail {
   int body, small, tube, hoop;  // points round a body, a small part, a tube; parts of a wheel's ring
   int spokes;
   bool smallParts;  // fingers, cogs: what nobody sees from afar
+  bool fine() const { return spacing < .02f; }
 };
 
 // A rectangle of a material's picture; u runs round the surface, v along it.
@@ -26,10 +27,10 @@ struct Chart {
   pv::float2 at(pv::float2 p) const { return {u0 + (u1 - u0) * p.x, v0 + (v1 - v0) * p.y}; }
 };
 
-// Which joints a row of vertices follows.
+// Which joints a vertex follows.
 struct Hold {
-  int first = 0, second = 0;
-  float share = 0;  // of the second
+  int first = 0, second = 0, third = 0;
+  float share = 0, thirdShare = 0;  // of the second beside the first, and of the third beside both
 };
 
 // What a piece of cloth is part of; none: not cloth.
@@ -40,7 +41,7 @@ using Paint = pv::float3 (*)(float around, float along);
 struct Piece {
   Material material = Material::cloth;
   Surface surface;
-  std::vector<Hold> holds;  // one a row
+  std::vector<Hold> holds;  // one a vertex
   Chart chart;
   Garment garment = Garment::none;
   Paint paint = nullptr;  // none: its part of the picture is painted elsewhere
@@ -52,6 +53,9 @@ using Pieces = std::vector<Piece>;
 // Every row follows the joint whose bone it lies along and changes over within 4 cm of the next.
 std::vector<Hold> holdsAlong(const Surface& surface, const std::vector<int>& joints);
 std::vector<Hold> holdAll(const Surface& surface, int joint);
+// Near the hips cloth and flesh follow the thighs little by little, whatever piece they belong to: so no seam
+// opens when the legs go round.
+void yieldToThighs(const Surface& surface, std::vector<Hold>& holds);
 
 void addBody(Pieces& pieces, const Detail& detail);
 void addBicycle(Pieces& pieces, const Detail& detail);

@@ -43,16 +43,17 @@ void append(tools::GlbPrimitive& to, const Piece& piece) {
   const auto first = static_cast<std::uint32_t>(to.positions.size());
   const std::size_t columns = s.columns();
   for (std::size_t row = 0; row < s.rows.size(); ++row) {
-    const Hold& hold = piece.holds[row];
     for (std::size_t column = 0; column < columns; ++column) {
       const std::size_t i = row * columns + column;
       to.positions.push_back(toFile(s.positions[i]));
       to.normals.push_back(toFile(s.normals[i]));
       to.uvs.push_back(piece.unwrap ? piece.unwrap(s.positions[i], s.normals[i])
                                     : piece.chart.at(s.uv(row, column)));
-      for (const int joint : {hold.first, hold.second, 0, 0})
+      const Hold& hold = piece.holds[i];
+      for (const int joint : {hold.first, hold.second, hold.third, 0})
         to.joints.push_back(static_cast<std::uint8_t>(joint));
-      to.weights.push_back({1 - hold.share, hold.share, 0, 0});
+      const float rest = 1 - hold.thirdShare;
+      to.weights.push_back({rest * (1 - hold.share), rest * hold.share, hold.thirdShare, 0});
     }
   }
   for (const std::uint32_t index : trianglesOf(s)) to.indices.push_back(first + index);

@@ -55,7 +55,7 @@ Path pathOf(Garment garment, float gone) {
     case Garment::glove:
       return armPath(gone + .62f);
     case Garment::thigh:
-      return legPath(gone, jerseyHem);
+      return legPath(gone, shortsTop);
     case Garment::sock:
       return legPath(gone, -.67f);
     default:
@@ -131,11 +131,11 @@ Panel panelAt(Garment garment, float around, float along) {
   };
   switch (garment) {
     case Garment::jersey:
-      if (along > .962f) return Panel::collar;
+      if (along > .965f) return Panel::collar;
       if (near(.25f, .0042f)) return Panel::zipper;
       if (along < .030f) return Panel::hem;
       // A yoke that reaches a little farther down the back.
-      if (along > .63f + .03f * std::sin(2 * std::numbers::pi_v<float> * around)) return Panel::shoulders;
+      if (along > .654f + .028f * std::sin(2 * std::numbers::pi_v<float> * around)) return Panel::shoulders;
       if (near(0, .050f) || near(.5f, .050f)) return Panel::sides;
       return around < .5f ? Panel::front : Panel::back;
     case Garment::sleeve:

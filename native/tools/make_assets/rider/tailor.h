@@ -16,7 +16,7 @@ Chart atlasChart(const Piece& piece);
 std::vector<pv::float3> standingUpright(const Piece& piece);
 
 // --- the measures of garments in that space ---
-constexpr float jerseyHem = .190f, jerseyTop = .774f;
+constexpr float jerseyHem = .150f, jerseyTop = .774f, shortsTop = .190f;
 
 // The panels of the clothes, in the order of their numbers.
 enum class Panel : unsigned char {

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <string>
 
+#include "shared/noise.h"
 #include "worldgen/features/environment.h"
 #include "worldgen/features/structures.h"
 
@@ -147,6 +148,34 @@ int addAlp(const Preset& preset, const GroundMesh& surface, tools::PackWriter& p
     huts.write(preset, number++, pack);
   }
   return number;
+}
+
+void strewBoulders(const Preset& preset, const Land& land, const GroundMesh& surface, Plan& rocks) {
+  const Road& road = preset.road;
+  tools::Random random(preset.seed + 90);
+  constexpr std::size_t apart = 11;  // metres
+  for (std::size_t at = 0; at + apart < road.points.size(); at += apart) {
+    // Most lie where nothing else grows, and each brought smaller ones along.
+    const bool high = road.points[at].y > preset.treeline - 150;
+    if (!random.chance(high ? 0.75f : 0.16f)) continue;
+    const double beside = random.between(9, high ? 95 : 30) * (random.chance(0.5f) ? 1 : -1);
+    const pv::double2 t = road.direction(at);
+    const double x = road.points[at].x - t.y * beside, z = road.points[at].z + t.x * beside;
+    const float largest = 0.5f + 1.7f * random.unit() * random.unit();
+    for (int number = 3 + random.below(high ? 14 : 5), i = 0; i < number; ++i) {
+      const float turn = random.unit() * 6.2831853f, away = i == 0 ? 0 : largest * random.between(1, 6);
+      PlanRow row;
+      row.x = static_cast<float>(x + std::cos(turn) * away),
+      row.z = static_cast<float>(z + std::sin(turn) * away);
+      if (land.asphaltDistance(row.x, row.z) < 6.5f) continue;
+      row.scale = i == 0 ? largest : largest * random.between(0.15f, 0.55f);
+      row.y = surface.height(row.x, row.z) - 0.12f * row.scale;
+      row.along = static_cast<float>(at) * static_cast<float>(road.step());
+      row.kind = i == 0 && largest > 0.9f ? 1 : 0;
+      row.tint = random.between(0.8f, 1.15f), row.yaw = random.unit() * 6.2831853f, row.pick = random.unit();
+      rocks.rows.push_back(row);
+    }
+  }
 }
 
 }  // namespace worldgen

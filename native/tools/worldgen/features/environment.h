@@ -15,5 +15,7 @@ pv::Json addEnvironmentPlants(const Preset& preset, const Land& land, const Grou
                               const Planting& planting, tools::PackWriter& pack);
 // Dry stone walls beside the road and huts on the meadow behind them. Answers the number of meshes.
 int addAlp(const Preset& preset, const GroundMesh& surface, tools::PackWriter& pack);
+// What fell down from the mountains, most of it above the woods.
+void strewBoulders(const Preset& preset, const Land& land, const GroundMesh& surface, Plan& rocks);
 
 }  // namespace worldgen

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 
 #include "pv/base/parallel.h"
@@ -14,28 +15,54 @@ using pv::Json;
 // Metres: what is drawn or left out together. Low plants are seen from close by only.
 constexpr int treeCell = 200, vergeCell = 50;
 
-enum Species : std::uint8_t { ash, maple, spruce, larch, shrub, tufts, bunchGrass, flower, sward, blossoms };
+enum Species : std::uint8_t {
+  larch,
+  slimLarch,
+  spruce,
+  slimSpruce,
+  stonePine,
+  birch,
+  dwarfPine,
+  sward,
+  yellowBloom,
+  whiteBloom,
+  gentian,
+  alpineRose,
+  juniper,
+  tufts,
+  bunchGrass,
+  daisies
+};
 
-// On the sheet of plants a column is a quarter of its width.
+enum class Mode : std::uint8_t { tree, tufts, bunchGrass, asItIs, shrub };
+
+// On the sheet of plants, which has six columns.
 struct Look {
   int column;
   float top, bottom;  // shares of the sheet's height
   float aspect;       // width / height
-  int mode;           // 0 tree, 1 tufts, 2 bunch grass, 3 as it is, 4 shrub
+  Mode mode;
   pv::float3 tint, low, high;
   float palette;
 };
-constexpr Look looks[] = {
-    {0, 0, 0.5f, 0.5f, 0, {0.58f, 0.64f, 0.52f}, {}, {}, 0},
-    {1, 0, 0.5f, 0.5f, 0, {0.60f, 0.66f, 0.50f}, {}, {}, 0},
-    {2, 0, 0.5f, 0.5f, 0, {1.9f, 2.0f, 1.75f}, {}, {}, 0},
-    {3, 0, 0.5f, 0.5f, 0, {1.35f, 1.35f, 1.0f}, {}, {}, 0},
-    {0, 0.75f, 1, 1, 4, {0.70f, 0.77f, 0.58f}, {}, {}, 0},
-    {1, 0.75f, 1, 1, 1, {1, 1, 1}, {0.085f, 0.130f, 0.038f}, {0.140f, 0.152f, 0.060f}, 0.9f},
-    {2, 0.75f, 1, 1, 2, {1, 1, 1}, {0.125f, 0.150f, 0.055f}, {0.210f, 0.185f, 0.085f}, 0.9f},
-    {3, 0.75f, 1, 1, 3, {1.5f, 1.6f, 1.5f}, {}, {}, 0},
-    {0, 0.5f, 0.625f, 2, 1, {1, 1, 1}, {0.080f, 0.120f, 0.036f}, {0.128f, 0.136f, 0.057f}, 0.9f},
-    {1, 0.5f, 0.625f, 2, 3, {1.5f, 1.6f, 1.5f}, {}, {}, 0}};
+constexpr pv::float3 lushLow = {0.080f, 0.120f, 0.036f}, lushHigh = {0.128f, 0.136f, 0.057f},
+                     dryLow = {0.125f, 0.150f, 0.055f}, dryHigh = {0.210f, 0.185f, 0.085f};
+constexpr Look looks[] = {{0, 0, 0.5f, 0.5f, Mode::tree, {1.25f, 1.30f, 1.0f}, {}, {}, 0},
+                          {1, 0, 0.5f, 0.5f, Mode::tree, {1.30f, 1.32f, 1.0f}, {}, {}, 0},
+                          {2, 0, 0.5f, 0.5f, Mode::tree, {1.9f, 2.0f, 1.75f}, {}, {}, 0},
+                          {3, 0, 0.5f, 0.5f, Mode::tree, {1.9f, 1.95f, 1.6f}, {}, {}, 0},
+                          {4, 0, 0.5f, 0.5f, Mode::tree, {1.25f, 1.25f, 1.2f}, {}, {}, 0},
+                          {5, 0, 0.5f, 0.5f, Mode::tree, {0.90f, 0.95f, 0.80f}, {}, {}, 0},
+                          {0, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
+                          {0, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
+                          {1, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
+                          {2, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
+                          {3, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
+                          {4, 0.5f, 0.625f, 2, Mode::shrub, {1.1f, 1.1f, 1.1f}, {}, {}, 0},
+                          {5, 0.5f, 0.625f, 2, Mode::shrub, {1.0f, 1.05f, 0.95f}, {}, {}, 0},
+                          {1, 0.75f, 1, 1, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.9f},
+                          {2, 0.75f, 1, 1, Mode::bunchGrass, {1, 1, 1}, dryLow, dryHigh, 0.9f},
+                          {3, 0.75f, 1, 1, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.9f}};
 
 struct Plant {
   float x, y, z, height;  // negative: mirrored
@@ -47,10 +74,10 @@ struct Kind {
   Species species;
   float height;
 };
-constexpr Kind treeKinds[] = {{ash, 12},   {maple, 13},  {ash, 11},   {maple, 11},
-                              {shrub, 12}, {spruce, 17}, {larch, 17}, {spruce, 14}};
+constexpr Kind treeKinds[] = {{larch, 18},     {slimLarch, 17}, {birch, 12},      {larch, 16},
+                              {slimLarch, 12}, {spruce, 18},    {slimSpruce, 19}, {stonePine, 14}};
 constexpr Kind grassKinds[] = {
-    {tufts, 0.6f}, {bunchGrass, 0.6f}, {flower, 0.6f}, {tufts, 0.6f}, {tufts, 0.6f}};
+    {tufts, 0.6f}, {bunchGrass, 0.6f}, {daisies, 0.6f}, {tufts, 0.6f}, {tufts, 0.6f}};
 
 // Stands have a colour of their own, and each plant a little more.
 std::uint8_t tintAt(const Preset& preset, float x, float z, float own) {
@@ -80,10 +107,20 @@ float groundBeside(const Land& land, double x, double z, float beside, double ro
   return beside < 6 ? std::max(ground, static_cast<float>(roadHeight) - drop) : ground;
 }
 
-// Short grass and flowers in the meadow beside the road, in patches: most where one sees single blades.
+// What blooms stands together.
+Species bloomingAt(const Preset& preset, double x, double z, float height, float chance) {
+  const float drift = tools::fbm(x / 19, z / 19, 2, preset.seed + 72) + 0.18f * (chance - 0.5f);
+  if (drift > 0.61f) return yellowBloom;
+  const bool high = height > preset.treeline - 160;
+  if (drift < (high ? 0.33f : 0.38f)) return high ? gentian : whiteBloom;
+  return sward;
+}
+
+// The meadow beside the road: low and thin on the gravel, closed a step further, and thinner again where one looks
+// along the ground.
 void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out) {
-  constexpr int aMetre = 64;
-  constexpr float nearest = 3.45f, widest = 20;
+  constexpr int aMetre = 150;
+  constexpr float nearest = 3.40f, widest = 20;
   const Road& road = preset.road;
   constexpr std::size_t part = 256;
   std::vector<std::vector<Plant>> parts(road.points.size() / part + 1);
@@ -93,29 +130,74 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
     for (std::size_t i = from * aMetre; i < std::min(from + part, road.points.size()) * aMetre; ++i) {
       const pv::double3 p = road.points[i / aMetre];
       const pv::double2 t = road.direction(i / aMetre);
-      const float outwards = random.unit(), size = random.unit(), own = random.unit(),
+      const float outwards = random.unit(), size = random.unit(), own = random.unit(), kind = random.unit(),
                   side = random.chance(0.5f) ? 1.0f : -1.0f;
-      const float beside = nearest + widest * outwards * outwards;
+      const float beside = nearest + widest * outwards * outwards * (0.35f + 0.65f * outwards);
       const double x = p.x - t.y * beside * side + t.x * own, z = p.z + t.x * beside * side + t.y * own;
-      const float patch = tools::fbm(x / 7, z / 7, 2, preset.seed + 71);
-      if (patch + 0.3f * size < 0.5f || land.asphaltDistance(x, z) < nearest) continue;
-      const float flowers = tools::valueNoise(x / 17, z / 17, preset.seed + 72);
-      const Species species = own > 0.16f      ? sward
-                              : flowers > 0.6f ? (own < 0.05f ? flower : blossoms)
-                              : flowers < 0.4f ? bunchGrass
-                                               : tufts;
-      const float young =
-          0.55f + 0.45f * pv::smoothstep01((beside - nearest) / 2.5f);  // the last before the road
-      const float height =
-          (0.15f + 0.28f * size * patch + 0.12f * outwards) * young * (size < 0.5f ? -1.0f : 1.0f);
+      if (land.asphaltDistance(x, z) < nearest) continue;
+      const float patch = tools::fbm(x / 6, z / 6, 2, preset.seed + 71);
+      // Gravel is overgrown here and there, from outside.
+      const float gravel = 1 - pv::smoothstep01((beside - nearest - 1.7f * (patch - 0.32f)) / 0.5f);
+      if (size < 0.93f * gravel) continue;
+      const float wood = land.wood(x, z);
+      if (own < 0.75f * wood * pv::smoothstep01((beside - 8) / 5)) continue;
       const float y = groundBeside(land, x, z, beside, p.y);
+      Species species = bloomingAt(preset, x, z, y, kind);
+      if (species != sward && kind * kind > 0.45f) species = sward;
+      if (species == sward && kind < 0.05f) species = patch > 0.5f ? tufts : bunchGrass;
+      float height = (0.15f + 0.20f * patch + 0.16f * size * size) * (1 - 0.55f * gravel) +
+                     0.10f * pv::smoothstep01((beside - 6) / 10);
+      if (species == tufts || species == bunchGrass) height *= 1.6f;
       parts[static_cast<std::size_t>(number)].push_back(
-          {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height, species,
-           species == sward ? paleness(preset, y, patch, land.wood(x, z))
-                            : tintAt(preset, static_cast<float>(x), static_cast<float>(z), size)});
+          {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height * (own < 0.5f ? -1.0f : 1.0f),
+           species, paleness(preset, y, patch, wood)});
     }
   });
   for (const std::vector<Plant>& more : parts) out.insert(out.end(), more.begin(), more.end());
+}
+
+// Where woods end: single trees, mountain pines that lie over whole slopes, alpine roses and juniper between stones.
+void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& out) {
+  constexpr int spacing = 4;
+  constexpr float clear = 7, reach = 420;
+  const Extent extent = extentOf(preset.road);
+  const int rows = static_cast<int>((extent.bottom - extent.top + 2 * reach) / spacing);
+  std::vector<std::vector<Plant>> parts(static_cast<std::size_t>(rows));
+  pv::parallelFor(rows, [&](int j) {
+    tools::Random random(preset.seed * 991 + static_cast<std::uint32_t>(j));
+    for (double along = extent.left - reach; along < extent.right + reach; along += spacing) {
+      const double x = along + random.between(-2, 2),
+                   z = extent.top - reach + j * spacing + random.between(-2, 2);
+      const float chance = random.unit(), size = random.unit(), own = random.unit();
+      const float distance = land.asphaltDistance(x, z);
+      if (distance < clear || distance > reach) continue;
+      const float y = surface.height(x, z), high = (y - preset.treeline + 190) / 130;
+      if (high < 0) continue;
+      const float patch = tools::fbm(x / 38, z / 38, 3, preset.seed + 73);
+      const float pines = pv::smoothstep01((patch - 0.54f) / 0.05f) * pv::smoothstep01((distance - 12) / 10) *
+                          pv::smoothstep01(high) * pv::smoothstep01((preset.treeline + 260 - y) / 120);
+      const float low = pv::smoothstep01((0.48f - patch) / 0.06f) * pv::smoothstep01(high);
+      Plant plant = {static_cast<float>(x),
+                     y - 0.08f,
+                     static_cast<float>(z),
+                     0,
+                     dwarfPine,
+                     tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)};
+      if (chance < 0.75f * pines) {
+        plant.height = 0.9f + 1.5f * size;
+      } else if (chance < 0.30f * low && distance < 160) {
+        plant.species = own < 0.6f ? alpineRose : juniper, plant.height = 0.28f + 0.45f * size;
+      } else if (chance > 0.9965f && distance > 14 && y < preset.treeline + 110) {
+        plant.species = own < 0.45f ? stonePine : own < 0.8f ? larch : slimSpruce;
+        plant.height = (4 + 9 * size) * (1.25f - 0.55f * pv::clamp01(high / 2));
+      } else {
+        continue;
+      }
+      if (own < 0.5f) plant.height = -plant.height;
+      parts[static_cast<std::size_t>(j)].push_back(plant);
+    }
+  });
+  for (const std::vector<Plant>& part : parts) out.insert(out.end(), part.begin(), part.end());
 }
 
 // Woods go on where the ordinary plan ends, thinner the further away.
@@ -139,8 +221,10 @@ void plantFar(const Preset& preset, const Land& land, const GroundMesh& surface,
       if (std::hypot(n.x, n.z) / n.y > 0.8f) continue;
       const float y = surface.height(x, z) - 0.3f;
       const float cold = pv::smoothstep01((land.aboveValley(y) - 40 + 90 * (own - 0.5f)) / 120);
-      const Species species =
-          size < cold * 0.96f ? (chance < 0.3f ? larch : spruce) : (own < 0.5f ? ash : maple);
+      const Species species = size < cold * 0.7f ? (chance < 0.5f ? spruce : slimSpruce)
+                              : own < 0.5f       ? larch
+                              : own < 0.92f      ? slimLarch
+                                                 : birch;
       parts[static_cast<std::size_t>(j)].push_back(
           {static_cast<float>(x), y, static_cast<float>(z), (12 + 8 * size) * (own < 0.5f ? -1.0f : 1.0f),
            species, tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)});
@@ -157,17 +241,19 @@ Json list(std::initializer_list<float> numbers) {
 
 Json speciesList() {
   Json out = Json::array();
-  constexpr float inset = 0.004f;  // a neighbour must not show through at a distance
+  constexpr float inset = 0.003f;  // a neighbour must not show through at a distance
+  constexpr float column = 1 / 6.0f;
   for (const Look& look : looks) {
-    const float left = 0.25f * static_cast<float>(look.column);
-    out.push(Json::object()
-                 .set("uv", list({left + inset, look.top + inset, left + 0.25f - inset, look.bottom - inset}))
-                 .set("tint", list({look.tint.x, look.tint.y, look.tint.z}))
-                 .set("aspect", look.aspect)
-                 .set("mode", look.mode)
-                 .set("lo", list({look.low.x, look.low.y, look.low.z}))
-                 .set("hi", list({look.high.x, look.high.y, look.high.z}))
-                 .set("amount", look.palette));
+    const float left = column * static_cast<float>(look.column);
+    out.push(
+        Json::object()
+            .set("uv", list({left + inset, look.top + inset, left + column - inset, look.bottom - inset}))
+            .set("tint", list({look.tint.x, look.tint.y, look.tint.z}))
+            .set("aspect", look.aspect)
+            .set("mode", static_cast<int>(look.mode))
+            .set("lo", list({look.low.x, look.low.y, look.low.z}))
+            .set("hi", list({look.high.x, look.high.y, look.high.z}))
+            .set("amount", look.palette));
   }
   return out;
 }
@@ -181,9 +267,10 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   std::erase_if(trees, [&](const Plant& tree) { return tree.y > preset.treeline + 70; });
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
+  plantHeath(preset, land, surface, trees);
   // Of the ordinary plan's grass only the tall tufts: plantMeadow closes the ground between them.
   Plan tall = planting.grass;
-  std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.5f || row.pick > 0.4f; });
+  std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.6f || row.pick > 0.25f; });
   takePlan(preset, tall, grassKinds, verge);
   plantMeadow(preset, land, verge);
 
@@ -197,7 +284,10 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
       const auto at = [cell](float v) { return static_cast<int>(std::floor(v / cell)); };
       cells[{at(plant.x), at(plant.z)}].push_back(&plant);
     }
-    for (const auto& [place, inside] : cells) {
+    for (auto& [place, inside] : cells) {
+      // Weak machines draw the first ones only.
+      std::ranges::stable_sort(inside, std::greater(),
+                               [](const Plant* plant) { return std::abs(plant->height); });
       pv::float3 low = {1e9f, 1e9f, 1e9f}, high = {-1e9f, -1e9f, -1e9f};
       const std::size_t first = attributes.size() / 4;
       for (const Plant* plant : inside) {

@@ -113,6 +113,14 @@ void bindPlants(FrameContext& frame, const EnvironmentObjects& objects) {
   frame.setTexture(0, objects.plants);
 }
 
+// The highest of a cell come first, and where the processor draws they have to do.
+std::uint32_t shownOf(const FrameContext& frame, const GpuWorld& world,
+                      const pv::Environment::PlantChunk& chunk) {
+  if (!chunk.verge) return chunk.count;
+  if (frame.plain) return (chunk.count + 3) / 4;
+  return world.stage->tier == "low" ? (chunk.count + 1) / 2 : chunk.count;
+}
+
 void drawPlants(FrameContext& frame, const GpuWorld& world) {
   const pv::SceneData& stage = *world.stage;
   const pv::FrameUniforms& f = frame.constants;
@@ -134,8 +142,7 @@ void drawPlants(FrameContext& frame, const GpuWorld& world) {
     frame.uploadDraw(draw);
     for (const auto& [away, chunk] : shown) {
       if (chunk->verge != verge) continue;
-      const bool half = verge && stage.tier == "low";
-      frame.drawSquares(half ? (chunk->count + 1) / 2 : chunk->count, chunk->first);
+      frame.drawSquares(shownOf(frame, world, *chunk), chunk->first);
     }
   }
 }
@@ -179,6 +186,7 @@ void bindVerge(FrameContext& frame, const GpuWorld& world) {
     frame.commands.setPipeline(frame.below() ? made.vergeBeside : made.verge);
     frame.setTexture(0, world.environment.grass);
     frame.setTexture(1, world.environment.rock);
+    frame.setTexture(2, world.environment.stone);
     return;
   }
   frame.commands.setPipeline(frame.below() ? frame.pipelines->shoulderBeside : frame.pipelines->shoulder);

@@ -75,7 +75,17 @@ struct PlantOut {
   float2 uv : TEXCOORD0;
   float2 corner : TEXCOORD1;  // x doubled and mirrored
   nointerpolation uint2 look : LOOK;
+  nointerpolation float3 meadow : MEADOW;  // the colour of the ground at its foot
 };
+
+float3 meadowBelow(float3 foot, uint2 look) {
+  if (PLAIN) {
+    Species s = speciesAt(look.x);
+    return lerp(s.lo.rgb, s.hi.rgb, look.y / 255.0);
+  }
+  float3 c = paintedMeadow(foot.y + f.origin.y, eFbm(foot.xz * 0.0023), eFbm(foot.xz * 0.021 + 3));
+  return c * meadowTone(foot.xz, 0.02, 0);
+}
 
 PlantOut env_plant_v(uint id : SV_VertexID) {
   PlantOut o;
@@ -94,11 +104,12 @@ PlantOut env_plant_v(uint id : SV_VertexID) {
   float3 foot = place.xyz - f.origin.xyz;
   float4 trunk = toClip(float3(foot.x, plant.world.y, foot.z));
   if (trunk.w > 1) o.pos.z = trunk.z / trunk.w * o.pos.w;
+  o.meadow = d.a.y > 0.5 ? meadowBelow(foot, look) : 0;
   if (plant.shown < 0.03 || jointHides(foot.xz, false)) o.pos = nowhere;
   return o;
 }
 
-float3 leafColour(Species s, float3 c, float t, float height) {
+float3 leafColour(Species s, float3 c, float3 meadow, float t, float height) {
   float light = dot(c, float3(0.3, 0.6, 0.1));
   if (s.lo.w < 0.5 || s.lo.w > 3.5) {
     c = lerp(c, light.xxx, f.e.tree.x) * s.tint.rgb * lerp(f.e.cool.rgb, f.e.warm.rgb, t);
@@ -106,7 +117,12 @@ float3 leafColour(Species s, float3 c, float t, float height) {
     return c;
   }
   // Grass has the meadow's colour, and the picture's blades.
-  if (s.lo.w < 2.5) return lerp(c, lerp(s.lo.rgb, s.hi.rgb, t) * (0.2 + light / 0.09), s.hi.w) * (0.66 + 0.64 * height);
+  if (s.lo.w < 2.5) {
+    // But for what blooms: no blade is as red, blue or white.
+    float bloom = smoothstep(0.02, 0.10, max(c.r, c.b) - c.g * 0.85) + smoothstep(0.35, 0.5, c.b);
+    float3 blades = lerp(c, meadow * (0.2 + light / 0.09), s.hi.w) * (0.62 + 0.70 * height);
+    return lerp(blades, 1.5 * c, saturate(bloom));
+  }
   return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
 
@@ -116,7 +132,7 @@ float4 plantColour(PlantOut i, float least) {
   float alpha = saturate((px.a - 0.38) / max(fwidth(px.a), 1e-4) + 0.5);
   if (alpha < least) discard;
   float3 c = px.rgb / max(px.a, 0.05);
-  c = leafColour(speciesAt(i.look.x), c * c, i.look.y / 255.0, i.corner.y);
+  c = leafColour(speciesAt(i.look.x), c * c, i.meadow, i.look.y / 255.0, i.corner.y);
   float through = max(0, dot(normalize(i.world - f.camPos.xyz), f.sunDir.xyz));
   float back = through * through * through * f.e.sun.w * smoothstep(0.2, 0.7, i.corner.y + 0.5 * abs(i.corner.x));
   // What is low is lit as the ground it grows on, or every tuft had a dark side. In the evening eyes see into woods,

@@ -1,0 +1,106 @@
+#include "make_assets/rider/anatomy.h"
+
+#include <cmath>
+
+#include "pv/math/vector.h"
+
+namespace rider::anatomy {
+namespace {
+
+// Both sides of the trunk are alike: 0 is the middle of the back, 0.5 that of the belly.
+float fromSpine(float around) {
+  return .5f - std::fabs(std::fabs(around - .75f) - .5f);
+}
+
+float both(float beside, float metres, float middle, float at, float wide, float high) {
+  const float u = (beside - middle) / wide, v = (metres - at) / high;
+  return std::exp(-u * u - v * v);
+}
+
+}  // namespace
+
+float spot(float around, float metres, float middle, float at, float wide, float high) {
+  const float away = std::fabs(around - middle), u = std::fmin(away, 1 - away) / wide;
+  const float v = (metres - at) / high;
+  return std::exp(-u * u - v * v);
+}
+
+float trunk(float around, float metres) {
+  const float side = fromSpine(around);
+  float out = .010f * both(side, metres, .095f, .600f, .040f, .055f);  // a shoulder blade
+  out += .006f * both(side, metres, .125f, .560f, .030f, .050f);       // its lower corner
+  out += .006f * both(side, metres, .190f, .500f, .055f, .090f);       // the broad muscle below the arm
+  out += .004f * both(side, metres, .045f, .330f, .025f, .110f);       // beside the spine
+  out -= .009f * both(side, metres, 0, .470f, .024f, .190f);           // the spine's furrow
+  out += .007f * both(side, metres, .440f, .590f, .045f, .045f);       // the chest
+  return out;
+}
+
+float jersey(float around, float metres) {
+  const float side = fromSpine(around);
+  float out = trunk(around, metres) * .85f;
+  // Three pockets: a jacket in the middle one, something to eat in the others.
+  const float filled =
+      pv::smoothstep01((metres - .165f) / .03f) * (1 - pv::smoothstep01((metres - .285f) / .035f));
+  out += filled * (.013f * std::exp(-std::pow(side / .036f, 4.0f)) +
+                   .009f * std::exp(-std::pow((side - .092f) / .034f, 4.0f)));
+  return out;
+}
+
+float arm(float around, float metres) {
+  float out = .006f * spot(around, metres, .02f, .125f, .17f, .050f);  // over the shoulder
+  out -= .003f * spot(around, metres, .02f, .215f, .12f, .030f);
+  out += .005f * spot(around, metres, .75f, .290f, .10f, .060f);  // before and behind the upper arm
+  out += .005f * spot(around, metres, .25f, .250f, .10f, .070f);
+  out += .007f * spot(around, metres, .95f, .510f, .11f, .055f);  // the forearm's two
+  out += .004f * spot(around, metres, .45f, .520f, .12f, .060f);
+  out += .004f * spot(around, metres, .22f, .435f, .05f, .018f);  // the elbow's tip
+  return out;
+}
+
+float leg(float around, float metres) {
+  float out = .007f * spot(around, metres, .90f, .360f, .075f, .110f);  // the thigh's outer muscle
+  out += .006f * spot(around, metres, .75f, .290f, .060f, .110f);
+  out += .011f * spot(around, metres, .615f, .480f, .055f, .042f);  // the drop above the knee
+  out += .007f * spot(around, metres, .885f, .470f, .045f, .045f);
+  out -= .004f * spot(around, metres, .75f, .500f, .035f, .022f);
+  out += .006f * spot(around, metres, .25f, .280f, .120f, .100f);  // behind
+  out -= .006f * spot(around, metres, .25f, .555f, .050f, .035f);  // the hollow of the knee
+  out += .008f * spot(around, metres, .75f, .562f, .055f, .024f);  // kneecap
+  out -= .003f * spot(around, metres, .75f, .605f, .100f, .014f);
+  // The calf: two heads that part in the middle and end at once.
+  const float belly =
+      pv::smoothstep01((metres - .590f) / .06f) * (1 - pv::smoothstep01((metres - .715f) / .055f));
+  out += belly * .013f * std::exp(-std::pow((around - .345f) / .085f, 2.0f));
+  out += belly * .010f * std::exp(-std::pow((around - .165f) / .080f, 2.0f));
+  out -= belly * .003f * std::exp(-std::pow((around - .25f) / .022f, 2.0f));
+  out += .004f * spot(around, metres, .70f, .720f, .040f, .110f);  // the shin's edge
+  out -= .003f * spot(around, metres, .62f, .730f, .040f, .090f);
+  out += .005f * spot(around, metres, .03f, .985f, .05f, .018f) +
+         .005f * spot(around, metres, .47f, .975f, .05f, .018f);
+  return out;
+}
+
+// The face lies at 0.5, the chin at the beginning.
+float face(float around, float metres) {
+  const float side = std::fabs(around - .5f);
+  const auto at = [&](float middle, float height, float wide, float high) {
+    return both(side, metres, middle, height, wide, high);
+  };
+  float out = .0060f * at(0, .014f, .050f, .010f);  // chin
+  out -= .0018f * at(0, .0280f, .034f, .0055f);
+  out += .0030f * at(0, .0375f, .034f, .0050f);  // lower lip
+  out += .0032f * at(0, .0495f, .034f, .0045f);  // upper lip
+  out -= .0014f * at(0, .0437f, .036f, .0022f);
+  out += .0030f * at(0, .068f, .045f, .012f);
+  out += .0075f * at(.120f, .098f, .045f, .016f);  // cheekbones
+  out -= .0040f * at(.125f, .052f, .045f, .022f);  // and the hollow below
+  out += .0050f * at(.190f, .032f, .045f, .018f);  // the jaw's corner
+  out -= .0085f * at(.068f, .130f, .034f, .012f);  // eyes
+  out += .0060f * at(.060f, .150f, .060f, .009f);  // brows
+  out += .0030f * at(0, .140f, .022f, .012f);
+  out -= .0040f * at(.200f, .140f, .030f, .030f);  // temples
+  return out;
+}
+
+}  // namespace rider::anatomy
