@@ -362,6 +362,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawTerrain(frame, world, false);
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
+    drawSward(frame, world);
     drawEnvironment(frame, world);
     if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
     drawPhotoscans(frame, world);
@@ -377,7 +378,6 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawEnvironment(frame, world);
     if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
     drawSward(frame, world);
-    if (const NeighbourLook beside(frame); beside) drawSward(frame, *beside);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);

@@ -186,6 +186,22 @@ void drawCells(FrameContext& frame, const Sward& sward) {
   }
 }
 
+void drawTufts(FrameContext& frame, const GpuWorld& world) {
+  if (world.sward.cells.empty()) return;
+  frame.commands.setPipeline(frame.pipelines->sward(frame.targets.multisampled()));
+  frame.setTexture(0, world.sward.tufts);
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 19, world.sward.sods);
+  // Each tuft is lit as a whole.
+  const std::pair<std::uint32_t, const platform::gpu::Texture&> lights[] = {
+      {8, frame.fixed.sunShadow}, {9, world.canopy},          {10, frame.fixed.riderShadow},
+      {13, world.groundMap},      {15, frame.fixed.noise[0]}, {16, frame.fixed.noise[1]}};
+  for (const auto& [slot, texture] : lights)
+    frame.commands.setTexture(platform::ShaderStage::vertex, slot, texture ? texture : frame.fixed.blank);
+  drawCells(frame, world.sward);
+  for (const std::uint32_t slot : {8u, 10u})  // these are drawn into again
+    frame.commands.setTexture(platform::ShaderStage::vertex, slot, frame.fixed.blank);
+}
+
 }  // namespace
 
 void uploadSward(const UploadTarget& target, pv::Files& files) {
@@ -213,20 +229,9 @@ void uploadSward(const UploadTarget& target, pv::Files& files) {
 }
 
 void drawSward(FrameContext& frame, const GpuWorld& world) {
-  if (world.sward.cells.empty()) return;
   frame.beginPass("sward");
-  frame.commands.setPipeline(frame.pipelines->sward(frame.targets.multisampled()));
-  frame.setTexture(0, world.sward.tufts);
-  frame.commands.setBuffer(platform::ShaderStage::vertex, 19, world.sward.sods);
-  // Each tuft is lit as a whole.
-  const std::pair<std::uint32_t, const platform::gpu::Texture&> lights[] = {
-      {8, frame.fixed.sunShadow}, {9, world.canopy},          {10, frame.fixed.riderShadow},
-      {13, world.groundMap},      {15, frame.fixed.noise[0]}, {16, frame.fixed.noise[1]}};
-  for (const auto& [slot, texture] : lights)
-    frame.commands.setTexture(platform::ShaderStage::vertex, slot, texture ? texture : frame.fixed.blank);
-  drawCells(frame, world.sward);
-  for (const std::uint32_t slot : {8u, 10u})  // these are drawn into again
-    frame.commands.setTexture(platform::ShaderStage::vertex, slot, frame.fixed.blank);
+  drawTufts(frame, world);
+  if (const NeighbourLook beside(frame); beside) drawTufts(frame, *beside);
 }
 
 }  // namespace pvw

@@ -191,7 +191,8 @@ float4 road_f(GroundOut i) : SV_Target {
 // Small stones, which a photograph of soil is too coarse for. The verge slopes away from the eye: they are wider across
 // the road, or they would look like streaks along it.
 float gritAt(GroundOut i, float pixel) {
-  float2 at = float2(0.9 * i.uv.x, 8 * i.uv.y);
+  float2 at = float2(1.4 * i.uv.x, 8 * i.uv.y);
+  pixel *= 0.35;  // which is long across the road, too
   return 0.62 + 0.40 * (smoothstep(0.2, 0.8, grainAt(at, 47, pixel)) + smoothstep(0.2, 0.8, grainAt(at + 3, 111, pixel)));
 }
 
