@@ -100,6 +100,13 @@ struct EnvironmentObjects {
   std::vector<LandMesh> masonry;
 };
 
+// Ground out of which the shader lets grass grow, by squares of the land.
+struct Sward {
+  platform::gpu::Buffer sods;
+  platform::gpu::Texture tufts;
+  std::vector<InstanceCell> cells;
+};
+
 struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
@@ -143,6 +150,7 @@ struct GpuWorld {
   Animals animals;
   CreatorObjects creators;
   EnvironmentObjects environment;
+  Sward sward;
   std::vector<DrapeMesh> drapes;
 
   float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians

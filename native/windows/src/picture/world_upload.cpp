@@ -7,6 +7,7 @@
 #include "picture/layers/cobbles.h"
 #include "picture/layers/environment.h"
 #include "picture/layers/structures.h"
+#include "picture/layers/sward.h"
 #include "picture/layers/water.h"
 #include "picture/models.h"
 #include "picture/sky_image.h"
@@ -322,6 +323,7 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   uploadWater(target, files);
   const bool painted = uploadEnvironment(target, files);
   uploadStructures(target, files);
+  uploadSward(target, files);
   uploadAnimals(target);
   if (target.kinds) world.pipelines = target.kinds->of(factsOf(world), target.log);
   return complete && painted && (world.pipelines || !target.kinds);
