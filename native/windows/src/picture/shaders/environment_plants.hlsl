@@ -143,7 +143,7 @@ float4 plantColour(PlantOut i, float least) {
     c *= eveningBelowCrowns(i.world.xz);
   } else {
     float evening = afterSunset();
-    c *= lerp(1, 0.38 + 0.42 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
+    c *= lerp(1, 0.3 + 0.55 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
     if (evening > 0) rim = c * eveningRim(i.world, tSheet.SampleBias(sClamp, i.uv, 3).a);
   }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;
