@@ -16,7 +16,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/textures/forest/cards/", {"cards.json"});
   for (const std::string kind : trees::kinds) {
     for (const char* individual : trees::individuals)
-      add("/textures/forest/cards/", {kind + individual + ".webp"});
+      add("/textures/forest/cards/", {kind + individual + ".webp", kind + individual + "-light.webp"});
   }
   add("/textures/alpine/cards/", {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp",
                                   "fern-b.webp", "reed-a.webp", "rock-a.webp"});
@@ -24,8 +24,6 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
       {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp", "fence-a.webp"});
   add("/textures/midground/", {"ridge-a.png"});
   add("/textures/scenic/", {"canopy_tile_1k.jpg"});
-  add("/assets/forest/",
-      {"manifest.json", "shrub-a.glb", "shrub-b.glb", "shrub-c.glb", "thicket-a.glb", "fern-a.glb"});
   add("/assets/alpine/",
       {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
   if (preset.lake || preset.streamAt > 0) add("/textures/water/", {"water_nor.png", "water_foam.png"});
@@ -33,7 +31,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   if (preset.animals)
     add("/assets/wildlife/",
         {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
-  if (preset.venue) add("/textures/structures/", {"banner.png"});
+  if (preset.venue) add("/textures/structures/", {"banner.png", "boards.png", "flags.png"});
   if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg", "dressed_stone.jpg"});
   if (preset.painted) add("/textures/env/", {"grass.png", "rock.png", "stone.png", "plants.png"});
   if (preset.photographedSky) files.push_back(photographedSkyPath);
