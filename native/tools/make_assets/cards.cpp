@@ -22,17 +22,18 @@ struct Card {
   std::string id;
   float width = 1, height = 1;  // metres at scale 1
   std::string kind;
-  std::function<void(Painter&, Random&)> paint;
+  std::function<void(trees::Canvas, Random&)> paint;
 };
 
-constexpr float pictureQuality = 88;
+constexpr float pictureQuality = 84, lightQuality = 78;
+constexpr const char* lightEnding = "-light.webp";
 
-float2 footOf(const Painter& picture) {
+float2 footOf(const trees::Canvas& picture) {
   return {static_cast<float>(picture.width()) * 0.5f, static_cast<float>(picture.height()) - 4.0f};
 }
 
-std::function<void(Painter&, Random&)> broadleaf(trees::Broadleaf tree) {
-  return [tree](Painter& picture, Random& random) {
+std::function<void(trees::Canvas, Random&)> broadleaf(trees::Broadleaf tree) {
+  return [tree](trees::Canvas picture, Random& random) {
     trees::Broadleaf sized = tree;
     sized.height = static_cast<float>(picture.height()) - 14;
     sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth * random.between(0.88f, 1.0f);
@@ -42,8 +43,8 @@ std::function<void(Painter&, Random&)> broadleaf(trees::Broadleaf tree) {
   };
 }
 
-std::function<void(Painter&, Random&)> conifer(trees::Conifer tree) {
-  return [tree](Painter& picture, Random& random) {
+std::function<void(trees::Canvas, Random&)> conifer(trees::Conifer tree) {
+  return [tree](trees::Canvas picture, Random& random) {
     trees::Conifer sized = tree;
     sized.height = static_cast<float>(picture.height()) - 12;
     sized.width = static_cast<float>(picture.width()) * tree.width * random.between(0.86f, 1.12f);
@@ -52,20 +53,69 @@ std::function<void(Painter&, Random&)> conifer(trees::Conifer tree) {
   };
 }
 
-// Several low crowns that reach the ground: the edge of a wood.
-void paintThicket(Painter& picture, Random& random) {
+// A shoot that left the others behind: it bows under its leaves.
+void paintShoot(trees::Canvas& picture, float2 from, float2 reach, float leaf, pv::float3 light,
+                Random& random) {
+  float2 last = from;
+  constexpr int parts = 26;
+  for (int i = 1; i <= parts; ++i) {
+    const float t = static_cast<float>(i) / parts;
+    const float2 at = from + float2{reach.x * t * (0.4f + 0.6f * t), -reach.y * t * (1.5f - 0.5f * t * t)};
+    picture.stroke(last, at, 1.6f * (1.2f - t), 1.0f, {0.20f, 0.17f, 0.10f}, {0.20f, 0.17f, 0.10f},
+                   {0.4f, 0.4f, 0.4f});
+    last = at;
+    if (t < 0.3f) continue;
+    for (const float side : {-1.0f, 1.0f}) {
+      const float turn = -1.57f + side * random.between(0.5f, 1.9f), size = leaf * random.between(0.7f, 1.2f);
+      picture.leaf(at + float2{std::cos(turn), std::sin(turn)} * size, size, 0.5f * size, turn,
+                   light * random.between(0.65f, 1.05f), {0.6f, 0.8f, 0.6f});
+    }
+  }
+}
+
+// The edge of a wood: bushes of several kinds that grew into one another, brambles and tall grass at their feet.
+void paintThicket(trees::Canvas picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const float places[] = {0.32f, 0.67f, 0.50f, 0.22f, 0.79f, 0.40f, 0.61f, 0.50f};
-  const float sizes[] = {0.86f, 0.80f, 0.94f, 0.56f, 0.52f, 0.60f, 0.50f, 0.40f};
-  for (int i = 0; i < 8; ++i) {
+  const pv::float3 lights[] = {{0.400f, 0.470f, 0.215f}, {0.345f, 0.445f, 0.205f}, {0.455f, 0.480f, 0.225f}};
+  constexpr int bushes = 9;
+  const int first = random.below(bushes);
+  for (int i = 0; i < bushes; ++i) {
+    // Every second place from the left, the tall ones behind and towards the middle.
+    const float place = (static_cast<float>((first + 4 * i) % bushes) + random.unit()) / bushes;
+    const float front = static_cast<float>(i) / bushes, middle = 1 - std::abs(2 * place - 1);
     trees::Broadleaf tree;
-    tree.height = height * sizes[i] * random.between(0.92f, 1.04f);
-    tree.crownWidth = width * (i < 3 ? 0.52f : 0.38f);
-    tree.crownFrom = -0.08f;  // down to the ground
-    tree.trunkWidth = 0.010f;
-    tree.lobes = 40;
-    if (i % 3 == 1) tree.light = {0.385f, 0.495f, 0.235f};
-    trees::paintBroadleaf(picture, {width * places[i], height - 4}, tree, random);
+    tree.height = height * (0.30f + 0.48f * middle * (1 - 0.55f * front)) * random.between(0.75f, 1.2f);
+    tree.crownWidth = width * random.between(0.20f, 0.36f);
+    tree.crownFrom = -0.1f, tree.widest = random.between(0.25f, 0.5f),
+    tree.round = random.between(1.3f, 2.1f);
+    tree.trunkWidth = 0.010f, tree.leader = 0.15f, tree.airy = random.between(0.0f, 0.5f);
+    tree.lobes = 22, tree.leaf = height / 125 * random.between(0.75f, 1.25f);
+    tree.light = lights[random.below(3)];
+    tree.dark = {0.085f, 0.115f, 0.055f};
+    const float margin = 0.56f * tree.crownWidth;
+    const float2 foot = {margin + (width - 2 * margin) * place, height - 4};
+    for (int k = random.below(4); k > 0; --k) {
+      const float lean = random.between(-0.10f, 0.10f) * width;
+      paintShoot(picture, foot, {lean, tree.height * random.between(0.90f, 1.10f)}, 0.9f * tree.leaf,
+                 tree.light, random);
+    }
+    trees::paintBroadleaf(picture, foot, tree, random);
+  }
+  for (int i = 0; i < 26; ++i) {
+    const float side = random.between(-1, 1);
+    paintShoot(
+        picture, {width * (0.5f + 0.40f * side), height - 2},
+        {width * (0.05f * side + random.between(-0.10f, 0.10f)), height * random.between(0.06f, 0.20f)},
+        height / 130, lights[random.below(3)] * 0.85f, random);
+  }
+  for (int i = 0; i < 420; ++i) {
+    const float side = random.between(-1, 1),
+                high = height * random.between(0.05f, 0.16f) * (1.1f - 0.5f * side * side);
+    const float2 from = {width * (0.5f + 0.47f * side), height};
+    const pv::float3 blade = pv::mix(pv::float3{0.27f, 0.33f, 0.13f}, pv::float3{0.50f, 0.48f, 0.25f},
+                                     random.unit() * random.unit());
+    picture.stroke(from, from + float2{random.between(-0.35f, 0.35f) * high, -high}, height / 420, 0.6f,
+                   blade * 0.45f, blade, {0.4f, 0.6f, 0.4f});
   }
 }
 
@@ -101,11 +151,12 @@ std::vector<Card> forestCards() {
   // An oak's boughs lie, those of a beech stand, a birch's twigs hang.
   oak.crownWidth = 0.84f, oak.crownFrom = 0.14f, oak.widest = 0.46f, oak.leader = 0.30f,
   oak.boughHeight = 0.56f;
+  for (trees::Broadleaf* kind : {&oak, &beech, &golden}) kind->leaf = 4;
   oak.dark = {0.105f, 0.140f, 0.065f}, oak.light = {0.430f, 0.505f, 0.235f};
   beech.crownWidth = 0.80f, beech.crownFrom = 0.17f, beech.lobes = 60;
   beech.widest = 0.40f, beech.leader = 0.60f, beech.boughHeight = 0.95f, beech.round = 2.0f;
   beech.dark = {0.105f, 0.150f, 0.070f}, beech.light = {0.395f, 0.510f, 0.240f};
-  birch.crownWidth = 0.66f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 1.9f;
+  birch.crownWidth = 0.66f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 3;
   birch.trunkWidth = 0.013f, birch.widest = 0.36f, birch.leader = 0.92f, birch.hang = 0.8f,
   birch.round = 1.7f;
   birch.bark = {0.78f, 0.76f, 0.71f}, birch.whiteBark = true;
@@ -114,7 +165,7 @@ std::vector<Card> forestCards() {
   golden.leader = 0.5f, golden.round = 1.9f;
   golden.dark = {0.175f, 0.150f, 0.060f}, golden.light = {0.560f, 0.490f, 0.200f};
   trees::Broadleaf pine = trees::pine();
-  pine.crownWidth = 0.94f;
+  pine.crownWidth = 0.94f, pine.leaf = 3.4f;
   trees::Conifer spruce, fir;
   spruce.width = 0.64f;
   fir.width = 0.50f, fir.droop = 0.16f, fir.narrow = 0.95f;
@@ -271,14 +322,20 @@ void makeCards(const std::string& folder) {
   pv::parallelFor(static_cast<int>(cards.size()), [&](int i) {
     const Card& card = cards[static_cast<std::size_t>(i)];
     // In fours: only such pictures are block-compressed.
-    const int height = card.height < 1 ? 256 : 512;  // nobody sees the blades of a low plant one by one
+    const bool tree = card.folder == "forest" || card.folder == "rocky";
+    // Nobody sees the blades of a low plant one by one.
+    const int height = card.height < 1 ? 256 : tree && card.kind.empty() ? 1024 : 512;
     const int width =
         4 * static_cast<int>(std::lround(static_cast<float>(height) * card.width / card.height / 4));
     Painter picture(width, height);
     Random random(static_cast<std::uint64_t>(card.id.size()) * 131 +
                   static_cast<unsigned char>(card.id[0]) * 7 + static_cast<unsigned char>(card.id.back()));
-    card.paint(picture, random);
+    Painter light(width / 2, height / 2);
+    card.paint({picture, tree ? &light : nullptr}, random);
     picture.saveWebp(pv::joinPath(folderOf(card), card.id + ".webp"), pictureQuality);
+    if (!tree) return;
+    light.fillGaps();
+    light.saveWebp(pv::joinPath(folderOf(card), card.id + lightEnding), lightQuality);
   });
   for (const char* set : {"forest", "rocky", "alpine", "scenery"}) {
     pv::Json list = pv::Json::array();
@@ -291,6 +348,7 @@ void makeCards(const std::string& folder) {
           .set("frameW", card.width)
           .set("frameH", card.height);
       if (!card.kind.empty()) entry.set("kind", card.kind);
+      if (card.folder == "forest" || card.folder == "rocky") entry.set("light", card.id + lightEnding);
       list.push(entry);
       path = pv::joinPath(folderOf(card), "cards.json");
     }

@@ -20,12 +20,12 @@ float outline(const Broadleaf& tree, float up) {
 // Leaves want light: they stand along the crown's outline, in clumps of all sizes with gaps between them.
 std::vector<float3> placeSprays(const Broadleaf& tree, Random& random) {
   const float low = tree.height * tree.crownFrom, crown = tree.height - low, half = tree.crownWidth * 0.5f;
-  const int number = std::clamp(tree.lobes * 22, 60, 1500);
+  const int number = std::clamp(tree.lobes * 26, 60, 1700);
   const std::uint32_t face = random.next() % 100000;
   const auto noise = [&](float a, float b, float cells, std::uint32_t seed) {
     return tools::valueNoise(a / half * cells + 40, b / half * cells + 40, face + seed);
   };
-  const float open = 0.86f + 0.22f * tree.airy;
+  const float open = 0.82f + 0.24f * tree.airy;
   std::vector<float3> sprays;
   for (int tries = 0; static_cast<int>(sprays.size()) < number && tries < 20 * number; ++tries) {
     const float up = random.unit(), turn = random.unit() * 2 * pi, across = std::cos(turn),

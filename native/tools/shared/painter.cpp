@@ -107,6 +107,32 @@ void Painter::stroke(pv::float2 from, pv::float2 to, float startRadius, float en
         });
 }
 
+void Painter::fillGaps() {
+  if (width_ <= 1 && height_ <= 1) return;
+  Painter half((width_ + 1) / 2, (height_ + 1) / 2);
+  for (int y = 0; y < height_; ++y) {
+    for (int x = 0; x < width_; ++x) {
+      const pv::float4 p = at(x, y);
+      pv::float4& sum = half.pixels_[static_cast<std::size_t>(y / 2) * static_cast<std::size_t>(half.width_) +
+                                     static_cast<std::size_t>(x / 2)];
+      sum = sum + pv::float4{p.x, p.y, p.z, 1} * p.w;
+    }
+  }
+  for (pv::float4& p : half.pixels_) {
+    if (p.w > 0) p = pv::float4{p.x / p.w, p.y / p.w, p.z / p.w, std::min(p.w, 1.0f)};
+  }
+  half.fillGaps();
+  for (int y = 0; y < height_; ++y) {
+    for (int x = 0; x < width_; ++x) {
+      pv::float4& p = pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
+                              static_cast<std::size_t>(x)];
+      const pv::float4 around = half.at(x / 2, y / 2);
+      p = p * p.w + around * (1 - p.w);
+      p.w = 1;
+    }
+  }
+}
+
 std::vector<std::uint8_t> Painter::pixels() const {
   std::vector<std::uint8_t> out;
   out.reserve(pixels_.size() * 4);

@@ -32,6 +32,9 @@ class Painter {
   void stroke(pv::float2 from, pv::float2 to, float startRadius, float endRadius, pv::float3 startColour,
               pv::float3 endColour, float cover = 1);
 
+  // Gives what nobody painted the colour of what lies nearest, or it would bleed into smaller copies of the picture.
+  void fillGaps();
+
   // Multiplies the colour of every covered pixel: shade(x, y) as a factor.
   template <typename Shade>
   void shadeAll(Shade shade);

@@ -14,6 +14,28 @@ inline constexpr const char* kinds[] = {"scan-broadleaf-02", "scan-broadleaf-03"
                                         "clump-broadleaf-a", "spruce-01",         "fir-02",   "pine-01"};
 inline constexpr const char* individuals[] = {"", "-b", "-c"};
 
+// What a tree is painted on: how it looks at noon and, where wanted, how much light gets to its leaves from the left,
+// from above and from the right. The second picture may be smaller.
+class Canvas {
+ public:
+  Canvas(tools::Painter& colour, tools::Painter* light = nullptr) : colour_(colour), light_(light) {}
+
+  void leaf(pv::float2 centre, float length, float width, float angle, pv::float3 colour, pv::float3 light);
+  void stroke(pv::float2 from, pv::float2 to, float startRadius, float endRadius, pv::float3 startColour,
+              pv::float3 endColour, pv::float3 light, float cover = 1);
+  void blend(int x, int y, pv::float3 colour, pv::float3 light, float cover);
+
+  int width() const { return colour_.width(); }
+  int height() const { return colour_.height(); }
+  operator tools::Painter&() const { return colour_; }  // for what has no light of its own
+
+ private:
+  float share() const;  // of the first picture's size
+
+  tools::Painter& colour_;
+  tools::Painter* light_;
+};
+
 struct Broadleaf {
   float height = 500;
   float crownWidth = 400;
@@ -35,7 +57,7 @@ struct Broadleaf {
   float hang = 0;        // how far twigs hang
   float lean = 0;        // of the stem, in pixels; chance gives it
 };
-void paintBroadleaf(tools::Painter& picture, pv::float2 foot, const Broadleaf& tree, tools::Random& random);
+void paintBroadleaf(Canvas picture, pv::float2 foot, const Broadleaf& tree, tools::Random& random);
 
 struct Conifer {
   float height = 500;
@@ -47,7 +69,7 @@ struct Conifer {
   pv::float3 light = {0.375f, 0.440f, 0.240f};
   pv::float3 bark = {0.330f, 0.260f, 0.205f};
 };
-void paintConifer(tools::Painter& picture, pv::float2 foot, const Conifer& tree, tools::Random& random);
+void paintConifer(Canvas picture, pv::float2 foot, const Conifer& tree, tools::Random& random);
 
 // Flat boughs of needles high on a reddish stem. Size it like any other.
 Broadleaf pine();

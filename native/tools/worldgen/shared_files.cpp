@@ -16,7 +16,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/textures/forest/cards/", {"cards.json"});
   for (const std::string kind : trees::kinds) {
     for (const char* individual : trees::individuals)
-      add("/textures/forest/cards/", {kind + individual + ".webp"});
+      add("/textures/forest/cards/", {kind + individual + ".webp", kind + individual + "-light.webp"});
   }
   add("/textures/alpine/cards/", {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp",
                                   "fern-b.webp", "reed-a.webp", "rock-a.webp"});

@@ -21,7 +21,9 @@ bool CardSet::add(Files& files, const std::string& folder) {
   for (const Json& item : index["cards"].items()) {
     const auto id = item["id"].asString(), file = item["file"].asString();
     if (!id || !file) continue;
+    const auto light = item["light"].asString();
     cards_[*id] = {folder + *file,
+                   light ? folder + *light : "",
                    item["frameW"].numberOr(1),
                    item["frameH"].numberOr(1),
                    item["footU"].numberOr(0.5f),

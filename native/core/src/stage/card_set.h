@@ -12,6 +12,7 @@ class Files;
 // A picture of a plant, rock or stand of trees.
 struct Card {
   std::string texture;  // its path
+  std::string light;    // the path of its light picture; empty without one
   float frameW = 1, frameH = 1, footU = 0.5f;
   std::string kind;  // "rock", "stand", "shrub", "clump"
   bool flat = false;

@@ -34,6 +34,7 @@ void addBatches(SceneData& stage, const CardSet& cards, bool lit, const std::vec
     if (!card) continue;
     CardBatch batch;
     batch.texture = card->texture;
+    batch.light = card->light;
     batch.name = name;
     batch.instances = std::move(group.instances);
     batch.bucket = group.key.bucket;

@@ -49,7 +49,9 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    mesh.castsShadows = tile.name == "markers" || tile.name == "bridge" || tile.name.starts_with("gate");
+    mesh.cutOut = tile.name == "wood";
+    mesh.castsShadows = mesh.cutOut || tile.name == "markers" || tile.name == "rails" ||
+                        tile.name == "bridge" || tile.name.starts_with("gate");
     if (!mesh.castsShadows) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(
@@ -76,6 +78,11 @@ void makeBirdsMovable(const UploadTarget& target) {
   birds[0].bounds = {};
 }
 
+// Nobody looks at it where the processor draws.
+bool wantsLight(const UploadTarget& target, const pv::CardBatch& batch) {
+  return !batch.light.empty() && !target.kinds;
+}
+
 void prepareTextures(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;
   const pv::SurfaceMaterials& materials = stage.materials;
@@ -92,7 +99,10 @@ void prepareTextures(const UploadTarget& target, pv::Files& files) {
   if (materials.shoulderBandsDirt) add(materials.shoulderBandsDirt->path, true);
   if (materials.shoulderLitter) add(materials.shoulderLitter->path, true);
   for (const pv::CardBatch& batch : stage.cardBatches) {
-    if (!batch.instances.empty()) add(batch.texture, true);
+    if (batch.instances.empty()) continue;
+    add(batch.texture, true);
+    if (wantsLight(target, batch))
+      target.textures.collect(jobs, seen, stage, files, batch.light, Content::linear);
   }
   for (const pv::Drape& drape : stage.drapes) add(drape.texture, true);
   if (const pv::Environment& painted = stage.environment; painted.present) {
@@ -164,6 +174,8 @@ void uploadCards(const UploadTarget& target, pv::Files& files) {
     CardRow row;
     row.texture = target.textures.byPath(stage, files, batch.texture, Content::colour, Need::optional);
     if (!row.texture) continue;
+    if (wantsLight(target, batch))
+      row.light = target.textures.byPath(stage, files, batch.light, Content::linear, Need::optional);
     const auto reach = [&](const pv::CardInstance& instance) {
       return std::max(std::abs(instance.position.w) * batch.draw.a.x,
                       std::abs(instance.params.x) * batch.draw.a.y);
@@ -172,6 +184,7 @@ void uploadCards(const UploadTarget& target, pv::Files& files) {
     row.draw = batch.draw;
     row.segmented = batch.bucket.has_value();
     row.draw.b.w = row.segmented ? 1.0f : 0.0f;
+    row.draw.e.x = row.light ? 1.0f : 0.0f;
     row.segment = batch.bucket.value_or(0);
     row.castsShadows = batch.forest;
     row.sourceIndex = static_cast<std::int32_t>(i);

@@ -102,6 +102,7 @@ static_assert(sizeof(CardInstance) == 48);
 // All instances of one card within 200 m of road.
 struct CardBatch {
   std::string texture;
+  std::string light;  // a picture of how much light gets to it from the left, above and the right; or empty
   std::string name;
   std::vector<CardInstance> instances;
   DrawUniforms draw;

@@ -15,6 +15,7 @@ void drawRows(FrameContext& frame, const GpuWorld& world, CardPass pass) {
     if (!frame.showsCards(row)) continue;
     frame.uploadDraw(row.draw);
     frame.setTexture(0, row.texture);
+    frame.setTexture(1, row.light);
     frame.drawCards(row);
   }
 }

@@ -2,7 +2,10 @@
 // d.a: frame width, height, foot u, wind amplitude. d.b: fixed yaw, base brightness, wind strength, cut into
 // segments (the far edge dissolves). d.tint: rgb. d.c: x a tree whose tint the art direction mixes, yzw its tint.
 
+// d.e.x: 1 with a light picture.
+
 Texture2D<float4> tCard : register(t0);
+Texture2D<float4> tLight : register(t1);
 
 static const float lowPlant = 2.5;  // frames lower than this hold herbs and grass, not trees
 static const float grassHeight = 0.6;  // and lower than this grass alone
@@ -13,7 +16,7 @@ struct CardOut {
   float3 normal : NORMAL;
   float3 tint : COLOR;
   float2 uv : TEXCOORD;  // v 0 at the foot
-  float2 size : SIZE;    // half the width in metres; how much is left where it fades
+  float2 size : SIZE;    // half the width in metres, negative when mirrored; how much is left where it fades
 };
 
 CardOut card_v(uint id : SV_VertexID) {
@@ -43,7 +46,7 @@ CardOut card_v(uint id : SV_VertexID) {
   o.tint = i.tint.rgb * d.tint.rgb * d.b.y;
   if (d.c.x > 0.5 && artOn()) o.tint *= d.c.yzw * lerp(f.artCool.rgb, f.artWarm.rgb, eH(floor(i.posSx.xz)));
   o.uv = uv;
-  o.size = float2(0.5 * abs(i.posSx.w) * d.a.x, 1);
+  o.size = float2(0.5 * i.posSx.w * d.a.x, 1);
   if (d.b.w > 0.5 && f.camFwd.w > 0) {
     o.size.y = saturate((f.camFwd.w - distance(foot.xz, f.camPos.xz)) / 150);
   }
@@ -94,6 +97,29 @@ float3 meadowBlades(float3 albedo, float2 xz) {
   return 0.72 * luminance(albedo) * hue * meadowTone(xz, 0.1, 0);
 }
 
+// How much sun gets to leaves that light reaches from the left, above and the right as the picture says. towards: the
+// sun from the card, x right on the picture, z to the viewer. Crowns are thin at their border: there it shines through.
+float sunOnLeaves(float3 light, float3 towards) {
+  float open = max(light.x, max(light.y, light.z));
+  float3 share = towards * towards;
+  return share.x * (towards.x < 0 ? light.x : light.z) + share.y * light.y +
+         share.z * (towards.z > 0 ? 0.3 + 0.7 * open : 0.9 * open * open);
+}
+
+// The picture was painted at noon. Answers what the light of now makes of it: x by the sun, y by the sky.
+float2 relit(CardOut i, inout float3 n, inout float3 albedo) {
+  float3 light = tLight.Sample(sClamp, float2(i.uv.x, 1 - i.uv.y)).rgb;
+  float3 right = normalize(float3(f.camRight.x, 0, f.camRight.z)) * sign(i.size.x);
+  float3 viewer = -normalize(float3(f.camFwd.x, 0, f.camFwd.z));
+  float3 towards = float3(dot(f.sunDir.xyz, right), f.sunDir.y, dot(f.sunDir.xyz, viewer));
+  float painted = 0.06 + sunOnLeaves(light, float3(-0.44, 0.76, 0.48));
+  float now = sunOnLeaves(light, towards), sky = 0.15 * (light.x + light.z) + 0.5 * light.y + 0.2;
+  // Against the light leaves glow, yellow more than green.
+  albedo *= lerp(1, float3(1.35, 1.22, 0.60), saturate(-towards.z) * now);
+  n = normalize(right * (light.z - light.x) + float3(0, light.y, 0) + 0.6 * viewer);
+  return float2((0.03 + now) / painted, (0.10 + sky) / (0.10 + painted));
+}
+
 float4 cardColour(CardOut i, float4 photo, float a) {
   float3 albedo = unpremultiply(photo);
   if (d.c.x > 0.5 && artOn()) {
@@ -103,12 +129,21 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   }
   if (d.a.y < grassHeight && !artOn()) albedo = lerp(albedo, meadowBlades(albedo, i.world.xz), greenness(albedo));
   // Looked up in front of the card towards the sun, or it would shade itself.
-  float3 shadowPos = i.world + f.sunDir.xyz * i.size.x;
+  float3 shadowPos = i.world + f.sunDir.xyz * abs(i.size.x);
   // Crowns shade what stands under them: a card's foot, not its top.
   bool low = d.a.y < lowPlant;
   float evening = afterSunset();
-  float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w,
-                   (1 + f.terrain.w) * lerp(1, 0.55, f.n.on.y) *  // by night crowns stand dark before the sky
+  float3 n = normalize(i.normal);
+  float around = 1;
+  if (!PLAIN && d.e.x > 0.5) {
+    float2 light = relit(i, n, albedo);
+    // The sun's share comes as the angle at which it falls.
+    float falls = min(0.62 * light.x, 1);
+    n = falls * f.sunDir.xyz + sqrt(1 - falls * falls) * normalize(n - dot(n, f.sunDir.xyz) * f.sunDir.xyz + 1e-4);
+    around = min(light.y, 2.5);
+  }
+  float3 c = shade(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
+                   around * (1 + f.terrain.w) * lerp(1, 0.55, f.n.on.y) *  // by night crowns stand dark before the sky
                        lerp(1, low ? 0.75 : 1.05, evening),
                    low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
   if (evening > 0 && !low) {

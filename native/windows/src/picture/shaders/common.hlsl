@@ -191,6 +191,12 @@ float3 meadowTone(float2 xz, float pixel, float blades) {
   return tone;
 }
 
+// Loose stones beside an imported road: where its asphalt crumbles, and on the first metre of the verge.
+float3 gravelOn(float2 xz, float pixel) {
+  float stones = 0.5 * grainAt(xz, 9, pixel) + 0.5 * grainAt(xz.yx, 31, pixel), dust = eN(0.7 * xz);
+  return lerp(float3(0.150, 0.140, 0.118), float3(0.190, 0.165, 0.120), dust) * (0.45 + 1.1 * stones);
+}
+
 // Of painted land, without its grain. Plants ask too, or each tuft would be seen on its own. big and mid: noise.
 float3 paintedMeadow(float hgt, float big, float mid) {
   float alt = smoothstep(f.e.levels.x - f.e.meadowLow.w, f.e.levels.x + f.e.meadowHigh.w, hgt);
