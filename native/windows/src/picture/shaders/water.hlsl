@@ -150,7 +150,7 @@ float3 mirrored(float3 r) {
 // A lake lies still here and is ruffled there, in long bands across the wind.
 float ruffledAt(float2 xz) {
   float2 along = float2(0.94 * xz.x + 0.34 * xz.y, 0.94 * xz.y - 0.34 * xz.x) + 0.4 * f.camPos.w;
-  return smoothstep(0.36, 0.64, 0.65 * eN(along * float2(0.004, 0.019)) + 0.35 * eN(along * float2(0.013, 0.061) + 7));
+  return smoothstep(0.40, 0.68, 0.65 * eN(along * float2(0.004, 0.019)) + 0.35 * eN(along * float2(0.013, 0.061) + 7));
 }
 
 // Where something that r hits is in the picture. No shore's distance is known; that of most is near enough.
@@ -181,13 +181,14 @@ float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 bright) 
   float3 n = normalize(float3(o.n.x, lerp(3.5, 1.2, ruffled), o.n.z));
   float3 r = reflect(-v, n);
   float fresnel = 0.02 + 0.98 * pow(1 - saturate(dot(n, v)), lerp(5, 6.5, ruffled));
-  float3 picture = mirroredPicture(i.world, r, lerp(0.01, 0.14, ruffled) * smoothstep(2, 90, dist), i.pos.xy);
+  fresnel *= lerp(0.35, 1, smoothstep(0, 0.9, depth));  // small waves break the mirror where one can wade
+  float3 picture = mirroredPicture(i.world, r, lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist), i.pos.xy);
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
   float way = depth * (1 + 1 / max(v.y, 0.25));
   float3 through = exp(-way * float3(1.5, 0.55, 0.62) / d.a.w * 2);
-  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.62, saturate(6 * depth));
+  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.7, saturate(6 * depth));
   float3 c = lerp(finish(body * 0.55, i.world, i.pos.xy), bed, through * d.b.w);
   c = lerp(c, picture, fresnel) + bright;
   return float4(lerp(c, finish(d.tint.rgb * 0.8 * presentLight(), i.world, i.pos.xy), o.foam), o.rim);
