@@ -1,5 +1,4 @@
-// Models of what stands under the trees and in the meadow: bushes and ferns from leaf cards, rocks from
-// spheres.
+// Models of what stands in the meadow: ferns of fronds, rocks from spheres.
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -22,36 +21,10 @@ using tools::Random;
 constexpr float pi = 3.14159265f;
 
 struct Model {
-  std::string folder, id, kind;
+  std::string id, kind;
   float size = 1;  // metres high
   std::uint64_t seed = 1;
 };
-
-// A spray of leaves on twigs that reaches all sides of the picture.
-pv::Bytes leafPicture(float3 dark, float3 light, std::uint64_t seed) {
-  constexpr float size = 256;
-  Painter picture(256, 256);
-  Random random(seed);
-  for (int twig = 0; twig < 26; ++twig) {
-    const float angle = random.between(-2.6f, -0.5f), reach = size * random.between(0.45f, 0.82f);
-    const float2 root = {size * random.between(0.36f, 0.64f), size * 0.93f};
-    const float2 way = {std::cos(angle), std::sin(angle)};
-    const float shade = 0.55f + 0.45f * static_cast<float>(twig) / 26;
-    picture.stroke(root, root + way * reach, 1.6f, 0.6f, float3{0.20f, 0.16f, 0.10f},
-                   float3{0.22f, 0.22f, 0.11f});
-    for (int leaf = 0; leaf < 26; ++leaf) {
-      const float t = random.between(0.22f, 1.04f), turn = angle + (random.chance(0.5f) ? 0.9f : -0.9f);
-      const float2 at =
-          root + way * (reach * t) + float2{std::cos(turn), std::sin(turn)} * random.between(2, 11);
-      if (at.x < 9 || at.x > size - 9 || at.y < 9 || at.y > size - 9) continue;
-      const float3 colour =
-          pv::mix(dark, light, pv::clamp01(shade * (0.45f + 0.55f * t) + random.between(-0.14f, 0.14f)));
-      picture.leaf(at, random.between(5, 8.5f), random.between(2.6f, 4.2f),
-                   turn + random.between(-0.4f, 0.4f), colour);
-    }
-  }
-  return picture.pngBytes();
-}
 
 pv::Bytes frondPicture() {
   constexpr int width = 128, height = 256;
@@ -89,40 +62,6 @@ pv::Bytes stonePicture() {
     }
   }
   return picture.pngBytes();
-}
-
-// A leaf card: its foot's middle, the way it grows and the way that it spans.
-void addCard(tools::GlbPrimitive& part, float3 foot, float3 up, float3 across, float3 normalFoot,
-             float3 normalTop) {
-  const auto first = static_cast<std::uint32_t>(part.positions.size());
-  for (const float v : {1.0f, 0.0f}) {
-    for (const float u : {0.0f, 1.0f}) {
-      part.positions.push_back(foot + up * (1 - v) + across * (u - 0.5f));
-      part.normals.push_back(v > 0.5f ? normalFoot : normalTop);
-      part.uvs.push_back({u, v});
-    }
-  }
-  for (const std::uint32_t corner : {0u, 1u, 2u, 2u, 1u, 3u}) part.indices.push_back(first + corner);
-}
-
-tools::GlbPrimitive bush(const Model& model) {
-  tools::GlbPrimitive part;
-  Random random(model.seed);
-  const float wide = model.size * (model.kind == "thicket" ? 1.25f : 0.85f);
-  constexpr int cards = 24;
-  for (int i = 0; i < cards; ++i) {
-    // Low cards lean out, high ones stand: together they close a dome.
-    const float turn = static_cast<float>(i) * 2.39996f, rise = static_cast<float>(i) / cards;
-    const float lean = 0.95f * (1 - rise) + random.between(-0.12f, 0.12f);
-    const float3 out = {std::cos(turn), 0, std::sin(turn)};
-    const float3 up = pv::normalize(out * std::sin(lean) + float3{0, std::cos(lean), 0});
-    const float3 foot = out * (wide * 0.22f * random.unit()) + float3{0, model.size * 0.16f * rise, 0};
-    const float high = model.size * random.between(0.72f, 0.92f) * (0.74f + 0.26f * rise);
-    const float3 across = float3{-out.z, 0, out.x} * (-wide * random.between(0.75f, 1.05f));
-    addCard(part, foot, up * high, across, pv::normalize(out + float3{0, 0.25f, 0}),
-            pv::normalize(out * 0.5f + float3{0, 1, 0}));
-  }
-  return part;
 }
 
 tools::GlbPrimitive fern(const Model& model) {
@@ -231,40 +170,31 @@ tools::GlbPrimitive rock(const Model& model) {
 
 pv::Json makeModel(const Model& model, const std::string& folder) {
   tools::GlbModel glb;
-  const bool stone = model.kind == "rock" || model.kind == "boulder";
-  tools::GlbPrimitive part = stone ? rock(model) : model.kind == "fern" ? fern(model) : bush(model);
+  const bool stone = model.kind != "fern";
+  tools::GlbPrimitive part = stone ? rock(model) : fern(model);
   part.material = 0;
   const auto triangles = static_cast<std::int64_t>(part.indices.size() / 3);
-  const float3 light = model.seed % 2 == 0 ? float3{0.335f, 0.420f, 0.165f} : float3{0.400f, 0.440f, 0.200f};
-  glb.images = {stone                  ? stonePicture()
-                : model.kind == "fern" ? frondPicture()
-                                       : leafPicture({0.085f, 0.115f, 0.045f}, light, model.seed)};
+  glb.images = {stone ? stonePicture() : frondPicture()};
   glb.materials = {{model.kind, {1, 1, 1, 1}, 0, !stone, !stone}};
   glb.meshes = {{model.id, {std::move(part)}}};
   glb.nodes = {{model.id, -1, {}, 0, -1}};
-  tools::writeGlb(pv::joinPath(folder, "assets", model.folder, model.id + ".glb"), glb);
+  tools::writeGlb(pv::joinPath(folder, model.id + ".glb"), glb);
   return pv::Json::object().set("id", model.id).set("kind", model.kind).set("tris", triangles);
 }
 }  // namespace
 
 void makePlants(const std::string& folder) {
   const std::vector<Model> models = {
-      {"forest", "shrub-a", "shrub", 1.5f, 4}, {"forest", "shrub-b", "shrub", 1.1f, 5},
-      {"forest", "shrub-c", "shrub", 1.9f, 6}, {"forest", "thicket-a", "thicket", 2.2f, 7},
-      {"forest", "fern-a", "fern", 0.7f, 8},   {"alpine", "fern-a", "fern", 0.6f, 9},
-      {"alpine", "rock-a", "rock", 0.6f, 10},  {"alpine", "rock-b", "rock", 0.8f, 11},
-      {"alpine", "rock-c", "rock", 0.45f, 12}, {"alpine", "boulder-a", "boulder", 1.7f, 13},
+      {"fern-a", "fern", 0.6f, 9},   {"rock-a", "rock", 0.6f, 10},       {"rock-b", "rock", 0.8f, 11},
+      {"rock-c", "rock", 0.45f, 12}, {"boulder-a", "boulder", 1.7f, 13},
   };
+  const std::string alpine = pv::joinPath(folder, "assets/alpine");
   std::vector<pv::Json> entries(models.size());
   pv::parallelFor(static_cast<int>(models.size()), [&](int i) {
-    entries[static_cast<std::size_t>(i)] = makeModel(models[static_cast<std::size_t>(i)], folder);
+    entries[static_cast<std::size_t>(i)] = makeModel(models[static_cast<std::size_t>(i)], alpine);
   });
-  for (const char* set : {"forest", "alpine"}) {
-    pv::Json list = pv::Json::array();
-    for (std::size_t i = 0; i < models.size(); ++i) {
-      if (models[i].folder == set) list.push(entries[i]);
-    }
-    const std::string path = pv::joinPath(folder, "assets", set, "manifest.json");
-    if (!pv::writeFile(path, list.dump(1))) throw std::runtime_error("cannot write " + path);
-  }
+  pv::Json list = pv::Json::array();
+  for (const pv::Json& entry : entries) list.push(entry);
+  const std::string path = pv::joinPath(alpine, "manifest.json");
+  if (!pv::writeFile(path, list.dump(1))) throw std::runtime_error("cannot write " + path);
 }

@@ -31,8 +31,8 @@ std::vector<float3> placeSprays(const Broadleaf& tree, Random& random) {
     const float up = random.unit(), turn = random.unit() * 2 * pi, across = std::cos(turn),
                 near = std::sin(turn);
     // No crown is round: one side had more light, and boughs of all lengths reach out of it.
-    const float lump = 0.66f + 0.24f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2 * up, face) +
-                       0.30f * tools::valueNoise(3.1 * across + 9, 3.1 * near + 7 * up, face + 1);
+    const float lump = 0.50f + 0.38f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2.4 * up, face) +
+                       0.42f * tools::valueNoise(2.7 * across + 9, 2.7 * near + 6 * up, face + 1);
     const float reach = half * outline(tree, up) * lump * std::pow(random.unit(), 0.36f);
     const float3 at = {across * reach, std::max(low + crown * up * 0.97f, 0.02f * tree.height), near * reach};
     // Three views of one cloud: gaps go through it from all sides.

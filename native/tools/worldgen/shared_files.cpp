@@ -24,8 +24,6 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
       {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp", "fence-a.webp"});
   add("/textures/midground/", {"ridge-a.png"});
   add("/textures/scenic/", {"canopy_tile_1k.jpg"});
-  add("/assets/forest/",
-      {"manifest.json", "shrub-a.glb", "shrub-b.glb", "shrub-c.glb", "thicket-a.glb", "fern-a.glb"});
   add("/assets/alpine/",
       {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
   if (preset.lake || preset.streamAt > 0) add("/textures/water/", {"water_nor.png", "water_foam.png"});

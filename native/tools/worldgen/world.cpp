@@ -124,8 +124,8 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
       "MB\n",
       preset.id.c_str(), preset.road.length() / 1000, route["elevationGain"].asNumber().value_or(0),
       triangles, planting.trees.rows.size(), planting.grass.rows.size(),
-      planting.undergrowth.rows.size() + planting.herbs.rows.size() + planting.rocks.rows.size(),
-      stands.rows.size(), static_cast<double>(files[0].bytes) / 1e6);
+      planting.herbs.rows.size() + planting.rocks.rows.size(), stands.rows.size(),
+      static_cast<double>(files[0].bytes) / 1e6);
   return route;
 }
 }  // namespace

@@ -116,6 +116,10 @@ void addFrame(Builder& b) {
   addBottle(b, crankPlace, downEnd, .190f, 1);
   addBottle(b, crankPlace, seatEnd, .215f, -1);
 
+  // The light behind: the shader knows it by a place beside the picture.
+  b.add<black>(b.tube({{{-.326f, .962f, 0}, .0100f}, {{-.339f, 1.004f, 0}, .0100f}}, .8f), frame);
+  b.last().unwrap = [](float3, float3) { return pv::float2{2, .5f}; };
+
   Loft saddle;
   saddle.rings = {{{-.470f, 1.078f, 0}, .040f, .006f}, {{-.458f, 1.078f, 0}, .070f, .011f},
                   {{-.415f, 1.075f, 0}, .075f, .013f}, {{-.345f, 1.073f, 0}, .048f, .013f},

@@ -138,7 +138,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   if (!PLAIN && d.e.x > 0.5) {
     float2 light = relit(i, n, albedo);
     // The sun's share comes as the angle at which it falls.
-    float falls = min(0.62 * light.x, 1);
+    float falls = min(0.78 * light.x, 1);
     n = falls * f.sunDir.xyz + sqrt(1 - falls * falls) * normalize(n - dot(n, f.sunDir.xyz) * f.sunDir.xyz + 1e-4);
     around = min(light.y, 2.5);
   }

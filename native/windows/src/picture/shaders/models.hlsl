@@ -110,7 +110,8 @@ float3 gloss(float3 lit, float3 albedo, float3 n, float3 world) {
   float high = smoothstep(-0.15, 0.45, seen.y), lens = step(0.9, d.e.z);
   float3 around = lerp(0.35 * f.hemiGround.rgb, f.hemiSky.rgb, high);
   around *= lerp(1, lerp(float3(1.5, 0.75, 0.35), float3(0.45, 0.8, 1.3), high), lens);
-  float mirrored = 0.04 + 0.22 * lens + 0.35 * pow(1 - saturate(dot(n, view)), 4);
+  around = lerp(luminance(around), around, 0.4 + 0.6 * lens);
+  float mirrored = 0.03 + 0.22 * lens + 0.25 * pow(1 - saturate(dot(n, view)), 4);
   return mirrored * around + lerp(0.3, 1.2, lens) * pow(saturate(dot(seen, f.sunDir.xyz)), 60) * sunlit * f.sunColor.rgb;
 }
 
@@ -134,6 +135,8 @@ float4 modelColour(ModelOut i, bool front, float least) {
   float3 c = lightOn(albedo, n, i.world, cutOut ? f.grassTint.w : 0, 1);
   if (skin) c += fleshSheen(c, albedo, n, i.world);
   if (!PLAIN && d.e.z > 0) c += gloss(c, albedo, n, i.world);
+  // Beside the bicycle's picture lies its rear light.
+  if (d.e.z > 0 && i.uv.x > 1.5) c = float3(1, 0.01, 0.01) * lerp(0.45, 1.1, lowSun());
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;
   return float4(finish(c, i.world, i.pos.xy), a);
 }
