@@ -174,7 +174,7 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
 }
 
 // Water over its bed, all in the colours of the picture.
-float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 bright) {
+float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, float3 bright) {
   bool lake = i.water.w < 0.5;
   float dist = distance(i.world, f.camPos.xyz), depth = max(i.water.x, 0);
   float ruffled = lake ? ruffledAt(i.uv) : 0.5;
@@ -191,7 +191,9 @@ float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 bright) 
   float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.7, saturate(6 * depth));
   float3 c = lerp(finish(body * 0.55, i.world, i.pos.xy), bed, through * d.b.w);
   c = lerp(c, picture, fresnel) + bright;
-  return float4(lerp(c, finish(d.tint.rgb * 0.8 * presentLight(), i.world, i.pos.xy), o.foam), o.rim);
+  // Far off the foam along a shore would be a row of dots.
+  float white = o.foam * (lake ? smoothstep(160, 50, dist) : 1);
+  return float4(lerp(c, finish(foam, i.world, i.pos.xy), white), o.rim);
 }
 
 float4 water_f(WaterOut i) : SV_Target {
@@ -216,7 +218,7 @@ float4 water_f(WaterOut i) : SV_Target {
   float glint = pow(max(dot(r, f.sunDir.xyz), 0), shininess) * (shininess + 2) / 8;
   float3 body = o.base * light * (1 + d.c.y * pow(max(dot(-v, f.sunDir.xyz), 0), 4));
   if (!PLAIN && !sheet && d.e.x > 0.5) {
-    float4 seen = overPicture(i, o, v, body, sun * glint * high * (1 - o.foam));
+    float4 seen = overPicture(i, o, v, body, 0.6 * d.tint.rgb * light, sun * glint * high * (1 - o.foam));
     if (jointHides(i.world.xz, true)) seen.a = 0;
     return seen;
   }
