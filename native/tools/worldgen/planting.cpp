@@ -300,7 +300,7 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
         continue;
       // Reeds stand in dense beds in the shallows. Between these lie stones, and a stream runs round some of them.
       const float bed = tools::fbm(x / 24, z / 24, 2, preset.seed + 71);
-      const bool among = bed > (preset.lake ? 0.56f : 0.62f);
+      const bool among = bed > (preset.lake ? 0.56f : 0.68f);
       if (among && ground.shore > -0.9f) {
         const int stalks = preset.lake ? 5 : 2;
         for (int stalk = 0; stalk < stalks; ++stalk) {

@@ -26,9 +26,10 @@ struct TerrainOut {
   float4 pos : SV_Position;
   float3 world : WORLD;
   float2 uv : TEXCOORD;
-  float3 normal : NORMAL;
-  float3 colour : COLOR;
-  float4 splat : SPLAT;
+  // Within the triangle: a far shore is seen edge-on, and what lies beside it would glare there.
+  centroid float3 normal : NORMAL;
+  centroid float3 colour : COLOR;
+  centroid float4 splat : SPLAT;
 };
 
 TerrainOut terrain_v(TerrainIn i) {
@@ -340,7 +341,9 @@ float ledgesAt(float3 world, float pixel) {
   float layer = world.y + f.origin.y + 0.16 * xz.x - 0.10 * xz.y + 60 * eN(0.0041 * xz), along = xz.x - xz.y;
   float2 wide = float2(0.030 * layer, 0.016 * along), thin = float2(0.098 * layer, 0.060 * along);
   float small = saturate(1.6 - 0.2 * pixel) * (eN(thin) - eN(thin + float2(0.45, 0.15)));
-  return 0.85 + 0.9 * (eN(wide) - eN(wide + float2(0.45, 0.15))) + 0.9 * small;
+  // They come out of the slope here and there only, or they would be lines of equal height on a map.
+  float bare = lerp(0.15, 0.9, smoothstep(0.35, 0.75, eN(0.0031 * xz + 0.004 * layer)));
+  return 0.85 + bare * (eN(wide) - eN(wide + float2(0.45, 0.15)) + small);
 }
 
 // Woods and hedges stand on it as pictures, from the side: see core's upright_pictures.h.
