@@ -233,7 +233,7 @@ std::vector<Card> forestCards() {
   beech.widest = 0.40f, beech.leader = 0.60f, beech.boughHeight = 0.95f, beech.round = 2.0f;
   beech.dark = {0.105f, 0.150f, 0.070f}, beech.light = {0.395f, 0.510f, 0.240f};
   birch.crownWidth = 0.66f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 3;
-  birch.trunkWidth = 0.013f, birch.widest = 0.36f, birch.leader = 0.92f, birch.hang = 0.8f,
+  birch.trunkWidth = 0.013f, birch.widest = 0.36f, birch.leader = 0.92f, birch.hang = 0.5f,
   birch.round = 1.7f;
   birch.bark = {0.78f, 0.76f, 0.71f}, birch.whiteBark = true;
   birch.dark = {0.130f, 0.175f, 0.070f}, birch.light = {0.500f, 0.565f, 0.260f};
