@@ -31,10 +31,10 @@ std::vector<float3> placeSprays(const Broadleaf& tree, Random& random) {
     const float up = random.unit(), turn = random.unit() * 2 * pi, across = std::cos(turn),
                 near = std::sin(turn);
     // No crown is round: one side had more light, and boughs of all lengths reach out of it.
-    const float lump = 0.50f + 0.38f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2.4 * up, face) +
-                       0.42f * tools::valueNoise(2.7 * across + 9, 2.7 * near + 6 * up, face + 1);
+    const float lump = 0.42f + 0.31f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2.4 * up, face) +
+                       0.34f * tools::valueNoise(2.7 * across + 9, 2.7 * near + 6 * up, face + 1);
     const float reach = half * outline(tree, up) * lump * std::pow(random.unit(), 0.36f);
-    const float3 at = {across * reach, std::max(low + crown * up * 0.97f, 0.02f * tree.height), near * reach};
+    const float3 at = {across * reach, std::max(low + crown * up * 0.91f, 0.02f * tree.height), near * reach};
     // Three views of one cloud: gaps go through it from all sides.
     const float y = at.y / tree.boughHeight;
     const float cloud = noise(at.x, y, 2.7f, 2) + noise(at.z, y, 2.7f, 3) +
