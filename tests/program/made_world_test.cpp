@@ -64,7 +64,7 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
   for (const std::string preset : {"six-gap-choestoe", "td-banff-water-start"}) {
     SCOPED_TRACE(preset);
     const auto pack = makeWorld(home.file(preset), "--world " + preset);
-    EXPECT_LT(pack->byteSize, 3'400'000);  // 1.2 km and 120 m beyond either end, with the shore of a lake
+    EXPECT_LT(pack->byteSize, 4'400'000);  // 1.2 km and 120 m beyond either end, with the shore of a lake
     const pv::Json route = pack->json("route");
     const pv::RouteLine road = roadOf(*pack, {});
     EXPECT_EQ(road.kind, "road");
@@ -96,7 +96,7 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
     for (std::size_t i = 0; i < x.size(); ++i) {
       for (const float3& p : road.positions) nearest = std::min(nearest, std::hypot(p.x - x[i], p.z - z[i]));
     }
-    EXPECT_GT(nearest, 9) << "a tree stands on the road";
+    EXPECT_GT(nearest, 8) << "a bush stands on the road";
   }
 }
 

@@ -329,28 +329,59 @@ std::vector<Card> meadowCards() {
   };
 }
 
-// One panel: two rails between weathered posts of its own. On a slope the next one stands a step higher.
+// One panel: three split rails between weathered posts of its own. On a slope the next one stands a step higher.
 void paintFence(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const pv::float3 wood = {0.44f, 0.39f, 0.32f};
-  const auto plank = [&](float2 from, float2 to, float half) {
-    picture.stroke(from, to, half, half, wood * 0.62f, wood * 0.62f);
-    picture.stroke(from - float2{0, 0.25f * half}, to - float2{0, 0.25f * half}, 0.7f * half, 0.7f * half,
-                   wood, wood);
-    for (int i = 0; i < 40; ++i) {
-      const float t = random.unit(), side = random.between(-0.8f, 0.6f) * half,
-                  reach = random.between(0.05f, 0.2f);
-      const float2 way = to - from,
-                   off = std::abs(way.x) > std::abs(way.y) ? float2{0, side} : float2{side, 0};
-      const pv::float3 streak = wood * random.between(0.65f, 1.25f);
-      picture.stroke(from + way * t + off, from + way * std::min(t + reach, 1.0f) + off, 0.8f, 0.5f, streak,
-                     streak, 0.6f);
+  const pv::float3 wood = {0.37f, 0.33f, 0.275f};
+  // Split by hand: no rail is straight, or as thick at both ends. Lit from above, and grey along its grain.
+  const auto split = [&](float2 from, float2 to, float half, float light) {
+    const bool level = std::abs(to.x - from.x) > std::abs(to.y - from.y);
+    const float bend = random.between(-0.35f, 0.35f) * half, first = random.between(0.8f, 1.1f),
+                last = random.between(0.8f, 1.1f);
+    const auto at = [&](float t, float side) {
+      const float thick = half * pv::mix(first, last, t) * (1 + 0.08f * std::sin(17 * t + 9 * first)),
+                  off = bend * std::sin(3.14159265f * t) + side * thick;
+      return from + (to - from) * t + (level ? float2{0, off} : float2{off, 0});
+    };
+    constexpr int parts = 24, layers = 9;
+    for (int layer = 0; layer < layers; ++layer) {
+      const float side = 2 * (static_cast<float>(layer) + 0.5f) / layers - 1;
+      const float tone = light * (level ? 1.06f - 0.42f * side * std::abs(side) : 1.0f - 0.30f * side);
+      for (int part = 0; part < parts; ++part) {
+        const float t = static_cast<float>(part) / parts;
+        const pv::float3 colour = wood * (tone * random.between(0.93f, 1.07f));
+        picture.stroke(at(t, side), at(t + 1.0f / parts, side), 1.15f * half / layers, 1.15f * half / layers,
+                       colour, colour);
+      }
+    }
+    for (int i = 0; i < 26; ++i) {
+      const float t = random.unit(), side = random.between(-0.85f, 0.85f),
+                  reach = random.between(0.04f, 0.22f);
+      const pv::float3 streak = wood * (random.chance(0.6f) ? random.between(0.35f, 0.6f) : 1.25f);
+      picture.stroke(at(t, side), at(std::min(t + reach, 1.0f), side), 0.9f, 0.3f, streak, streak, 0.55f);
     }
   };
-  for (const float up : {0.42f, 0.80f})
-    plank({0, height * (1 - up)}, {width, height * (1 - up)}, height * 0.034f);
-  const float post = height * 0.036f;
-  for (const float middle : {post, width - post}) plank({middle, height}, {middle, height * 0.04f}, post);
+  const float post = height * 0.052f;
+  for (const float up : {0.26f, 0.53f, 0.80f}) {
+    const float y = height * (1 - up);
+    split({0, y + random.between(-5, 5)}, {width, y + random.between(-5, 5)}, height * 0.042f,
+          random.between(0.85f, 1.05f));
+    // Each post shades its end of the rail.
+    for (const float x : {2.3f * post, width - 0.2f * post})
+      picture.stroke({x, y - 0.03f * height}, {x, y + 0.035f * height}, 0.35f * post, 0.35f * post,
+                     wood * 0.35f, wood * 0.35f, 0.5f);
+  }
+  for (const float middle : {post, width - post})
+    split({middle, height}, {middle + random.between(-4, 4), height * 0.035f}, post, 0.9f);
+  // Grass stands round their feet.
+  for (int i = 0; i < 150; ++i) {
+    const float foot = (i % 2 ? post : width - post) + random.between(-1, 1) * post * 3.2f;
+    const float tall = height * random.between(0.06f, 0.20f);
+    const pv::float3 blade =
+        pv::mix(pv::float3{0.25f, 0.31f, 0.13f}, pv::float3{0.46f, 0.48f, 0.25f}, random.unit());
+    picture.stroke({foot, height}, {foot + random.between(-0.5f, 0.5f) * tall, height - tall}, 1.8f, 0.5f,
+                   blade * 0.6f, blade);
+  }
 }
 
 std::vector<Card> sceneryCards() {

@@ -73,11 +73,12 @@ void makeMeadow(const std::string& folder) {
 void makeRockFace(const std::string& folder) {
   constexpr int size = 1024;
   const Relief wall = reliefOf(size, [](double u, double v) {
-    const double bend = 0.10 * tools::fbm(u * 3, v * 3, 3, 170, 3), tilt = v + bend;
+    // Bent, or the noise's own lattice would be a wall of bricks.
+    const double bend = 0.24 * tools::fbm(u * 3, v * 3, 4, 170, 3), tilt = v + bend;
     const float layers = tools::valueNoise(u * 6, tilt * 24, 171, 6),
                 thin = tools::fbm(u * 8, tilt * 72, 2, 172, 8);
-    const float blocks = tools::ridges(u * 9 + 2 * bend, v * 9, 4, 173, 9),
-                clefts = tools::ridges(u * 8, v * 4, 4, 174, 4);
+    const float blocks = tools::ridges((u + bend) * 9, (v - bend) * 9, 4, 173, 9),
+                clefts = tools::ridges((u + 0.7 * bend) * 8, tilt * 4, 4, 174, 4);
     return 0.8f * layers + 0.14f * thin + 1.3f * (1 - blocks) + 1.7f * (1 - clefts * clefts) +
            0.8f * tools::fbm(u * 24, v * 24, 5, 175, 24);
   });
@@ -152,7 +153,7 @@ float2 footOf(const Painter& picture) {
 std::function<void(Painter&, Random&)> crowned(trees::Broadleaf tree) {
   return [=](Painter& picture, Random& random) {
     trees::Broadleaf sized = tree;
-    sized.height = static_cast<float>(picture.height()) - 40;
+    sized.height = static_cast<float>(picture.height()) * (tree.needles ? 0.93f : 0.96f);
     sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth;
     trees::paintBroadleaf(picture, footOf(picture), sized, random);
   };
@@ -163,9 +164,9 @@ trees::Broadleaf larch(float width, float airy) {
   trees::Broadleaf tree;
   tree.crownWidth = width, tree.crownFrom = 0.12f, tree.trunkWidth = 0.013f;
   tree.widest = 0.08f, tree.round = 0.62f, tree.leader = 0.97f, tree.boughHeight = 0.30f;
-  tree.airy = airy, tree.lobes = 62, tree.leaf = 3.0f, tree.hang = 0.5f, tree.needles = true;
+  tree.airy = airy, tree.lobes = 66, tree.leaf = 1.8f, tree.hang = 0.7f, tree.needles = true;
   tree.bark = {0.42f, 0.33f, 0.27f};
-  tree.dark = {0.150f, 0.190f, 0.075f}, tree.light = {0.520f, 0.590f, 0.280f};
+  tree.dark = {0.130f, 0.165f, 0.080f}, tree.light = {0.470f, 0.545f, 0.290f};
   return tree;
 }
 
@@ -174,7 +175,7 @@ trees::Broadleaf stonePine() {
   trees::Broadleaf tree;
   tree.crownWidth = 0.88f, tree.crownFrom = 0.10f, tree.trunkWidth = 0.020f;
   tree.widest = 0.38f, tree.round = 2.4f, tree.leader = 0.85f, tree.boughHeight = 0.55f;
-  tree.airy = 0.25f, tree.lobes = 60, tree.leaf = 3.2f, tree.needles = true;
+  tree.airy = 0.45f, tree.lobes = 64, tree.leaf = 2.0f, tree.needles = true;
   tree.bark = {0.40f, 0.33f, 0.28f};
   tree.dark = {0.080f, 0.115f, 0.075f}, tree.light = {0.360f, 0.450f, 0.290f};
   return tree;
@@ -202,6 +203,19 @@ std::function<void(Painter&, Random&)> conifer(float3 dark, float3 light, float 
   };
 }
 
+// A larch's crown ends in a shoot like any conifer's.
+std::function<void(Painter&, Random&)> withTip(trees::Broadleaf tree) {
+  return [=](Painter& picture, Random& random) {
+    const auto height = static_cast<float>(picture.height());
+    trees::Conifer tip;
+    tip.height = height * 0.27f, tip.width = static_cast<float>(picture.width()) * tree.crownWidth * 0.48f;
+    tip.crownFrom = 0, tip.narrow = 1.0f, tip.droop = 0.3f;
+    tip.dark = pv::mix(tree.dark, tree.light, 0.25f), tip.light = tree.light * 1.1f;
+    trees::paintConifer(picture, footOf(picture) - float2{0, height * 0.71f}, tip, random);
+    crowned(tree)(picture, random);
+  };
+}
+
 // Mountain pine: stems that lie and rise again, one beside the other.
 void paintDwarfPine(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
@@ -212,8 +226,8 @@ void paintDwarfPine(Painter& picture, Random& random) {
     trees::Broadleaf tree;
     tree.height = height * (0.94f - 0.42f * side * side) * (1 - 0.35f * front) * random.between(0.8f, 1.0f);
     tree.crownWidth = width * random.between(0.20f, 0.30f), tree.crownFrom = -0.04f;
-    tree.trunkWidth = 0.014f, tree.lobes = 14, tree.leaf = 3.2f, tree.boughHeight = 0.8f;
-    tree.needles = true, tree.leader = 0.4f, tree.airy = 0.3f;
+    tree.trunkWidth = 0.014f, tree.lobes = 22, tree.leaf = 1.9f, tree.boughHeight = 1.3f;
+    tree.needles = true, tree.leader = 0.6f, tree.airy = 0.7f;
     tree.dark = {0.085f, 0.115f, 0.060f}, tree.light = {0.370f, 0.460f, 0.240f};
     trees::paintBroadleaf(picture, {width * (0.5f + 0.34f * side), height - 8}, tree, random);
   }
@@ -291,8 +305,8 @@ void makePlantSheet(const std::string& folder) {
   constexpr float3 white = {0.93f, 0.92f, 0.87f}, yellow = {0.93f, 0.76f, 0.14f},
                    violet = {0.62f, 0.42f, 0.80f}, blue = {0.20f, 0.26f, 0.78f}, rose = {0.86f, 0.24f, 0.40f};
   const std::vector<Cell> cells = {
-      {0, 0, 1024, crowned(larch(0.84f, 0.35f))},
-      {1, 0, 1024, crowned(larch(0.72f, 0.60f))},
+      {0, 0, 1024, withTip(larch(0.90f, 0.60f))},
+      {1, 0, 1024, withTip(larch(0.76f, 0.85f))},
       {2, 0, 1024, conifer({0.080f, 0.112f, 0.070f}, {0.340f, 0.415f, 0.250f}, 0.92f, 0.32f, 0.05f)},
       {3, 0, 1024, conifer({0.085f, 0.120f, 0.070f}, {0.370f, 0.440f, 0.250f}, 0.70f, 0.24f, 0.08f)},
       {4, 0, 1024, crowned(stonePine())},

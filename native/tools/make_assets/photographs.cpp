@@ -320,52 +320,6 @@ void makeWater(const std::string& folder) {
   }
   foam.savePng(folder + "water_foam.png");
 }
-
-// The cloth over a finish: the word between two chequered ends.
-void makeBanner(const std::string& folder) {
-  constexpr int width = 1024, height = 128, square = 32;
-  constexpr pv::float3 ink = {0.07f, 0.09f, 0.12f}, chalk = {0.95f, 0.95f, 0.92f},
-                       cloth = {0.74f, 0.13f, 0.12f};
-  Painter picture(width, height);
-  picture.fill(cloth);
-  for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      const int inward = std::min(x, width - 1 - x);
-      if (inward < 6 * square) picture.blend(x, y, (inward / square + y / square) % 2 ? ink : chalk, 1);
-    }
-  }
-  // Strokes in a box of 4 by 6, y downward.
-  const std::vector<std::vector<pv::float2>> letters[] = {
-      {{{0, 6}, {0, 0}, {3.6f, 0}}, {{0, 3}, {3, 3}}},  // F
-      {{{2, 0}, {2, 6}}},                               // I
-      {{{0, 6}, {0, 0}, {4, 6}, {4, 0}}},               // N
-      {{{2, 0}, {2, 6}}},                               // I
-      {{{4, 0.6f},
-        {3, 0},
-        {1, 0},
-        {0, 1},
-        {0, 2},
-        {1, 3},
-        {3, 3},
-        {4, 4},
-        {4, 5},
-        {3, 6},
-        {1, 6},
-        {0, 5.4f}}},
-      {{{0, 0}, {0, 6}}, {{4, 0}, {4, 6}}, {{0, 3}, {4, 3}}}};  // H
-  constexpr float unit = 11, apart = 88;
-  float left = width / 2 - 2.5f * apart - 2 * unit;
-  for (const auto& letter : letters) {
-    for (const std::vector<pv::float2>& line : letter) {
-      for (std::size_t i = 0; i + 1 < line.size(); ++i) {
-        const auto place = [&](pv::float2 p) { return pv::float2{left + p.x * unit, 31 + p.y * unit}; };
-        picture.stroke(place(line[i]), place(line[i + 1]), 7.5f, 7.5f, chalk, chalk);
-      }
-    }
-    left += apart;
-  }
-  picture.savePng(folder + "banner.png");
-}
 }  // namespace
 
 void makePhotographs(const std::string& folder) {
@@ -373,19 +327,13 @@ void makePhotographs(const std::string& folder) {
     void (*make)(const std::string&);
     const char* folder;
   };
-  constexpr Tile tiles[] = {{makeGrass, "textures/terrain/"},
-                            {makeRock, "textures/terrain/"},
-                            {makeScree, "textures/terrain/"},
-                            {makeDirt, "textures/terrain/"},
-                            {makeAsphalt, "textures/road/"},
-                            {makeVerge, "textures/meadow/"},
-                            {makeSetts, "textures/road/"},
-                            {makeSoil, "textures/meadow/"},
-                            {makeLitter, "textures/meadow/"},
-                            {makeWater, "textures/water/"},
-                            {makeBanner, "textures/structures/"},
-                            {makeMasonry, "textures/structures/"},
-                            {makeDressedStone, "textures/structures/"}};
+  constexpr Tile tiles[] = {
+      {makeGrass, "textures/terrain/"},      {makeRock, "textures/terrain/"},
+      {makeScree, "textures/terrain/"},      {makeDirt, "textures/terrain/"},
+      {makeAsphalt, "textures/road/"},       {makeVerge, "textures/meadow/"},
+      {makeSetts, "textures/road/"},         {makeSoil, "textures/meadow/"},
+      {makeLitter, "textures/meadow/"},      {makeWater, "textures/water/"},
+      {makeMasonry, "textures/structures/"}, {makeDressedStone, "textures/structures/"}};
   pv::parallelFor(static_cast<int>(std::size(tiles)),
                   [&](int i) { tiles[i].make(pv::joinPath(folder, tiles[i].folder)); });
 }

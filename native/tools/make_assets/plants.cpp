@@ -48,11 +48,11 @@ pv::Bytes frondPicture() {
 }
 
 pv::Bytes stonePicture() {
-  constexpr int size = 256;
+  constexpr int size = 512;
   Painter picture(size, size, Painter::Edges::Wrap);
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
-      const double u = x / 32.0, v = y / 32.0;
+      const double u = x / 64.0, v = y / 64.0;
       const float grain = tools::fbm(u, v, 5, 12, 8), crack = std::pow(tools::ridges(u, v, 3, 19, 8), 5.0f);
       const float lichen = pv::smoothstep01((tools::fbm(u, v, 4, 27, 8) - 0.60f) * 9);
       const float3 stone = pv::mix(float3{0.34f, 0.33f, 0.31f}, float3{0.72f, 0.70f, 0.66f},
@@ -131,24 +131,40 @@ tools::GlbPrimitive rock(const Model& model) {
     const float up = random.between(-0.5f, 1), turn = random.unit() * 2 * pi, level = std::sqrt(1 - up * up);
     split.push_back({{std::cos(turn) * level, up, std::sin(turn) * level}, random.between(0.58f, 0.90f)});
   }
-  tools::GlbPrimitive part;
+  const auto faceAt = [&](const float3& p) {
+    return std::min_element(split.begin(), split.end(), [&](const Face& a, const Face& b) {
+      return a.distance / std::max(pv::dot(p, a.out), 0.1f) < b.distance / std::max(pv::dot(p, b.out), 0.1f);
+    });
+  };
+  std::vector<float3> shaped;
   for (const float3& p : points) {
-    float dent = 1.12f;
-    for (const Face& face : split)
-      dent = std::min(dent, face.distance / std::max(pv::dot(p, face.out), 0.1f));
-    dent *= 0.94f + 0.22f * tools::fbm(p.x * 2.1 + p.y * 0.9 + away, p.z * 2.1 - p.y * 0.7 + away, 3,
+    const Face& face = *faceAt(p);
+    float dent = std::min(1.12f, face.distance / std::max(pv::dot(p, face.out), 0.1f));
+    dent *= 0.97f + 0.10f * tools::fbm(p.x * 2.1 + p.y * 0.9 + away, p.z * 2.1 - p.y * 0.7 + away, 3,
                                        static_cast<std::uint32_t>(model.seed));
-    part.positions.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.14f, 0});
-    part.uvs.push_back({(p.x + 0.6f * p.z) * model.size, (p.y + 0.75f * p.z) * model.size});
+    shaped.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.14f, 0});
   }
-  part.normals.resize(points.size());
+  // Edges stay sharp: what two faces share is a vertex of each, with the picture laid on from that face's side.
+  tools::GlbPrimitive part;
+  std::map<std::pair<std::uint32_t, std::ptrdiff_t>, std::uint32_t> vertexOf;
   for (std::size_t i = 0; i < faces.size(); i += 3) {
-    const float3 a = part.positions[faces[i]];
-    const float3 n = pv::cross(part.positions[faces[i + 1]] - a, part.positions[faces[i + 2]] - a);
-    for (std::size_t k = 0; k < 3; ++k) part.normals[faces[i + k]] += n;
+    const auto face = faceAt(points[faces[i]] + points[faces[i + 1]] + points[faces[i + 2]]);
+    const float3 a = shaped[faces[i]], n = pv::cross(shaped[faces[i + 1]] - a, shaped[faces[i + 2]] - a);
+    const float3 u = pv::normalize(pv::cross(face->out, {0.31f, 0.85f, 0.42f})), v = pv::cross(u, face->out);
+    for (std::size_t k = 0; k < 3; ++k) {
+      const auto [at, added] = vertexOf.try_emplace({faces[i + k], face - split.begin()},
+                                                    static_cast<std::uint32_t>(part.positions.size()));
+      if (added) {
+        const float3 p = shaped[faces[i + k]];
+        part.positions.push_back(p);
+        part.normals.push_back({});
+        part.uvs.push_back({pv::dot(p, u) / 1.1f, pv::dot(p, v) / 1.1f});
+      }
+      part.normals[at->second] += n;
+      part.indices.push_back(at->second);
+    }
   }
   for (float3& n : part.normals) n = pv::normalize(n);
-  part.indices = faces;
   return part;
 }
 

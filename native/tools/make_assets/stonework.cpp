@@ -90,12 +90,15 @@ void makeDressedStone(const std::string& folder) {
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
       const double u = static_cast<double>(x) / size, v = static_cast<double>(y) / size;
-      const float grain = tools::fbm(u * 70, v * 70, 4, 161, 70) - 0.5f;
-      const float worn = tools::fbm(u * 8, v * 8, 4, 162, 8) - 0.5f;
-      const float light = 0.48f + 0.42f * grain + 0.26f * worn;
-      const float lichen = pv::smoothstep01((tools::fbm(u * 19, v * 19, 5, 163, 19) - 0.56f) / 0.16f);
+      const float grain = tools::fbm(u * 210, v * 210, 3, 161, 210) - 0.5f;
+      const float worn = tools::fbm(u * 6, v * 6, 4, 162, 6) - 0.5f;
+      // Strokes of the chisel, all one way, and what weather has picked out of them.
+      const float chisel = tools::fbm(u * 90, v * 12, 2, 164, 6) - 0.5f;
+      const float pits = pv::smoothstep01((tools::fbm(u * 120, v * 120, 2, 165, 120) - 0.66f) / 0.08f);
+      const float light = 0.48f + 0.26f * grain + 0.20f * worn + 0.10f * chisel - 0.12f * pits;
+      const float lichen = pv::smoothstep01((tools::fbm(u * 26, v * 26, 5, 163, 26) - 0.64f) / 0.06f);
       const pv::float3 stone = {light + 0.015f, light, light - 0.03f};
-      picture.blend(x, y, pv::mix(stone, pv::float3{0.60f, 0.60f, 0.50f}, 0.35f * lichen), 1);
+      picture.blend(x, y, pv::mix(stone, pv::float3{0.58f, 0.57f, 0.46f}, 0.45f * lichen), 1);
     }
   }
   save(picture, {131, 126, 113}, folder + "dressed_stone.jpg");

@@ -27,11 +27,15 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const bool bank = ground.shore > (land.stream() ? -16 : -260);
   if (bank) rock = std::min(rock, smoothstep01((steepness - 0.95f) / 0.35f));
   float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
-  // A wandering border of pebbles; behind it the meadow comes down to the water.
-  const float pebbles =
-      ground.shore > -6
-          ? smoothstep01((ground.shore - 0.2f + 2.4f * tools::fbm(x / 4, z / 4, 2, seed + 12)) / 0.9f)
-          : 0;
+  // Gravel along the water: a beach in some places, in others the meadow hangs over its edge.
+  float pebbles = 0;
+  if (ground.shore > -9) {
+    const float beach =
+        land.stream() ? 1
+                      : 5.5f * smoothstep01((tools::valueNoise(x / 34, z / 34, seed + 14) - 0.35f) / 0.3f);
+    pebbles =
+        smoothstep01((ground.shore - 0.2f + beach + 2.2f * tools::fbm(x / 4, z / 4, 2, seed + 12)) / 1.1f);
+  }
   float dirt = smoothstep01((tools::fbm(x / 31, z / 31, 4, seed + 8) - 0.66f) / 0.12f) * 0.35f;
   dirt = std::max(dirt, 0.4f * pebbles);
   scree = std::max(scree, 0.75f * pebbles);
@@ -50,11 +54,13 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
                       smoothstep01((600 - above - ragged) / 140) * (1 - rock) *
                       (ground.shore > -4 ? 0.0f : 1.0f);
   grass = mix(grass, float3{0.045f, 0.070f, 0.025f}, trees);
-  const float pale = smoothstep01((above + ragged - 850) / 300);  // bare tops catch the light
-  const float3 stone = mix(float3{0.255f, 0.240f, 0.215f}, float3{0.42f, 0.42f, 0.43f}, pale);
+  // Snow lies on what isn't too steep, and longest in the gullies.
+  const float snow = smoothstep01((above + 2.5f * ragged - 760) / 130) *
+                     smoothstep01((1.15f + 0.5f * (patch - 0.5f) - steepness) / 0.25f);
+  const float3 stone = mix(float3{0.255f, 0.240f, 0.215f}, float3{0.49f, 0.49f, 0.49f}, snow);
   cover.colour = grass * cover.shares[0] + stone * cover.shares[1] +
                  float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
-                 mix(float3{0.30f, 0.29f, 0.25f}, float3{0.50f, 0.50f, 0.51f}, pale) * cover.shares[3];
+                 mix(float3{0.27f, 0.26f, 0.235f}, float3{0.56f, 0.54f, 0.50f}, snow) * cover.shares[3];
   const float wet = ground.shore > -2 ? smoothstep01((ground.shore + 1.3f) / 1.2f) : 0;
   cover.colour =
       cover.colour * (1 - 0.45f * wet) * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));

@@ -41,11 +41,12 @@ Land::Land(const Preset& preset)
       seed_(preset.seed),
       valley_(lowestPoint(preset)),
       treeline_(preset.treeline),
-      mountainsWithin_(preset.mountainsWithin) {
+      mountainsWithin_(preset.mountainsWithin),
+      lake_(preset.lake) {
   for (const std::size_t at : preset.alpsAt) {
     if (at + 110 < preset.road.points.size()) alps_.push_back(preset.road.points[at + 110]);
   }
-  if (preset.lake) features_.push_back(makeLake(preset.road, preset.seed));
+  if (lake_) features_.push_back(makeLake(preset.road, preset.seed));
   if (preset.streamAt > 0) {
     auto stream = std::make_unique<Stream>(preset.road, preset.streamAt,
                                            [this](double x, double z) { return height(x, z); });
@@ -58,6 +59,10 @@ float Land::detailDistance(double x, double z) const {
   constexpr float seenFromAfar = 30;  // where nobody rides larger ones do
   float nearest = std::min(roadDistance(x, z), leadingOn_.distance(x, z) + seenFromAfar);
   for (const auto& feature : features_) nearest = std::min(nearest, feature->distance(x, z));
+  // A lake's shore, where riders see it end in gravel and grass.
+  constexpr float seenOverWater = 12, inSight = 240;
+  if (lake_ && nearest > seenOverWater && nearest < inSight)
+    nearest = std::min(nearest, std::max(seenOverWater, std::abs(at(x, z).shore)));
   return nearest;
 }
 

@@ -58,6 +58,7 @@ class Land {
   RoadField roads_, ownRoad_, leadingOn_;
   std::uint32_t seed_;
   float valley_, treeline_, mountainsWithin_;
+  bool lake_;
   std::vector<pv::double3> alps_;  // cleared of trees
   std::vector<std::unique_ptr<LandFeature>> features_;
   const Stream* stream_ = nullptr;  // one of them

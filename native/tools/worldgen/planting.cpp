@@ -331,18 +331,28 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
       Random random(tools::hashCell(cx, cz, preset.seed + 70));
       const double x = (cx + random.unit()) * square, z = (cz + random.unit()) * square;
       const Ground ground = land.at(x, z);
-      if (ground.shore < -6 || ground.shore > 1.2f || ground.road.distance < roadHalfWidth + 3.2f) continue;
-      // Stones lie in heaps at the water's edge, reeds stand in beds between them.
-      const float bed = tools::fbm(x / 9, z / 9, 2, preset.seed + 71);
-      if (ground.shore > -1.6f && bed < 0.5f && random.chance(0.5f)) {
-        PlanRow rock = rowAt(x, z, ground, 0.14f + 0.7f * random.unit() * random.unit(), random);
-        rock.kind = static_cast<std::uint16_t>(random.chance(0.94f) ? 0 : 1);
+      const float deepest = preset.lake ? 3.2f : 2.6f;
+      if (ground.shore < -6 || ground.shore > deepest || ground.road.distance < roadHalfWidth + 3.2f)
+        continue;
+      // Reeds stand in dense beds in the shallows. Between these lie stones, and a stream runs round some of them.
+      const float bed = tools::fbm(x / 24, z / 24, 2, preset.seed + 71);
+      const bool among = bed > (preset.lake ? 0.56f : 0.62f);
+      if (among && ground.shore > -0.9f) {
+        const int stalks = preset.lake ? 5 : 2;
+        for (int stalk = 0; stalk < stalks; ++stalk) {
+          const double px = x + random.between(-1, 1), pz = z + random.between(-1, 1);
+          PlanRow reed =
+              rowAt(px, pz, ground, random.between(0.6f, 0.9f + 3 * std::min(bed - 0.5f, 0.15f)), random);
+          reed.kind = reeds;
+          colourLikeGround(land, ground, 0, reed);
+          part.grass.push_back(reed);
+        }
+      } else if (!among && ground.shore > -2.4f && random.chance(ground.shore > 1 ? 0.16f : 0.42f)) {
+        const float heap = tools::valueNoise(x / 6, z / 6, preset.seed + 72);
+        PlanRow rock = rowAt(x, z, ground, 0.12f + heap * random.unit() * random.unit(), random);
+        if (ground.shore > 1) rock.scale = random.between(0.7f, 1.3f);  // or it would be under water
+        rock.kind = static_cast<std::uint16_t>(random.chance(0.96f) ? 0 : 1);
         part.rocks.push_back(rock);
-      } else if (ground.shore > -0.9f && bed > 0.5f && random.chance(0.7f)) {
-        PlanRow reed = rowAt(x, z, ground, random.between(0.55f, 1.15f), random);
-        reed.kind = reeds;
-        colourLikeGround(land, ground, 0, reed);
-        part.grass.push_back(reed);
       } else if (ground.shore < -0.4f && random.chance(preset.lake ? 0.6f : 0.3f)) {
         PlanRow tuft = rowAt(x, z, ground, random.between(0.6f, 1.3f), random);
         colourLikeGround(land, ground, 0, tuft);

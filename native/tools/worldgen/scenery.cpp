@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
+#include <functional>
 
 #include "pv/base/parallel.h"
 #include "shared/noise.h"
@@ -55,9 +57,20 @@ Plan plantStands(const Preset& preset, const Land& land, const GroundMesh& surfa
     }
   }
   Plan plan = {"scenery/plan/stands", Plan::Columns::Stands, {"stand-broadleaf-a", "stand-conifer-a"}, {}};
-  const float keep = static_cast<float>(wanted) / static_cast<float>(std::max(rows.size(), wanted));
-  for (std::size_t i = 0; i < rows.size(); ++i) {
-    if (tools::hashUnit(static_cast<std::int32_t>(i), 1, preset.seed) < keep) plan.rows.push_back(rows[i]);
+  // Where there would be too many, whole woods stay and others go: thinned out, each would be a field of bushes.
+  if (rows.size() > wanted) {
+    std::vector<float> order;
+    for (const PlanRow& row : rows)
+      order.push_back(tools::fbm(row.x / 210, row.z / 210, 3, preset.seed + 61));
+    std::vector<float> sorted = order;
+    const auto last = sorted.begin() + static_cast<std::ptrdiff_t>(wanted);
+    std::ranges::nth_element(sorted, last, std::greater());
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+      if (order[i] > *last) plan.rows.push_back(rows[i]);
+    }
+    std::printf("  %zu of %zu stands far off\n", plan.rows.size(), rows.size());
+  } else {
+    plan.rows = rows;
   }
   return plan;
 }

@@ -31,7 +31,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   if (preset.animals)
     add("/assets/wildlife/",
         {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
-  if (preset.venue) add("/textures/structures/", {"banner.png"});
+  if (preset.venue) add("/textures/structures/", {"banner.png", "boards.png", "flags.png"});
   if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg", "dressed_stone.jpg"});
   if (preset.painted) add("/textures/env/", {"grass.png", "rock.png", "stone.png", "plants.png"});
   if (preset.photographedSky) files.push_back(photographedSkyPath);

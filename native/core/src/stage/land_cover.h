@@ -31,6 +31,7 @@ class LandCover {
     float level = 1;     // 1 on level ground, 0 on a wall
   };
   Cover at(const Place& place) const;
+  float conifers(float3 point) const;       // their share among the trees there
   float relief() const { return relief_; }  // 0 to 1: how high the mountains around the road are
 
  private:

@@ -67,13 +67,8 @@ class EvenNoiseRow {
 constexpr float tileM = 8000;
 constexpr int woodCells = 11, stoneCells = 23;
 
-// Land was shared out in blocks, and each of them in strips one way or the other.
-struct Field {
-  float toBorder = 0;  // metres
-  float kind = 0;      // 0 to 1, by chance
-};
-
-Field fieldAt(float x, float y) {  // in blocks
+// x and y from 0 to 1, bent already.
+Field straightFieldAt(float x, float y) {
   constexpr int blocks = 19;
   constexpr float blockM = tileM / blocks;
   const auto wrapped = [](float cell) { return (static_cast<int>(cell) + blocks) % blocks; };
@@ -123,15 +118,32 @@ float woodRank(float x, float z) {
   });
 }
 
+// Borders aren't straight: noise answers 0 to 1 for a row's cells and a place.
+template <typename Noise>
+float2 bentPlace(float x, float y, Noise noise) {
+  const auto bent = [&](float aside) {
+    return 0.050f * (noise(9, x + aside) - 0.5f) + 0.014f * (noise(31, x + aside) - 0.5f);
+  };
+  return {x + bent(0), y + bent(0.37f)};
+}
+
+Field fieldAt(float x, float z) {
+  x = x / tileM - std::floor(x / tileM);
+  z = z / tileM - std::floor(z / tileM);
+  const float2 place = bentPlace(x, z, [&](int cells, float at) {
+    return repeatingNoise({at, z}, cells, cells);
+  });
+  return straightFieldAt(place.x, place.y);
+}
+
 RgbaImage paintCover() {
   constexpr float farthestM = 60;
   return paintSquare(1024, [](float y) {
     return [y, wood = EvenNoiseRow(y, woodCells), stone = EvenNoiseRow(y, stoneCells),
             wide = NoiseRow(y, 9, 9), narrow = NoiseRow(y, 31, 31)](float x) -> Texel {
-      const auto bent = [&](float aside) {
-        return 0.050f * (wide.at(x + aside) - 0.5f) + 0.014f * (narrow.at(x + aside) - 0.5f);
-      };
-      const Field field = fieldAt(x + bent(0), y + bent(0.37f));
+      const float2 place =
+          bentPlace(x, y, [&](int cells, float at) { return (cells == 9 ? wide : narrow).at(at); });
+      const Field field = straightFieldAt(place.x, place.y);
       return {wood.at(x), field.toBorder / farthestM, field.kind, stone.at(x)};
     };
   });

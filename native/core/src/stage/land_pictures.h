@@ -11,6 +11,13 @@ namespace pv {
 RgbaImage paintCover();
 float woodRank(float x, float z);  // its red, at a place in metres
 
+// Land was shared out in blocks, and each of them in strips one way or the other.
+struct Field {
+  float toBorder = 0;  // metres
+  float kind = 0;      // 0 to 1, by chance; no two neighbours have the same
+};
+Field fieldAt(float x, float z);  // its green and blue
+
 // 250 m. Red: the crowns of a wood from above. Green: how lush a meadow is.
 RgbaImage paintCrowns();
 

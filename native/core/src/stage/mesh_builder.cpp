@@ -33,7 +33,8 @@ std::optional<TileMesh> MeshBuilder::finish(std::string name, float3 offset, con
   mesh.positions = ownBytes(std::move(made.positions));
   mesh.normals = ownBytes(std::move(made.normals));
   mesh.colours = ownBytes(std::move(made.colours));
-  mesh.uvs = ownBytes(std::vector<std::uint16_t>(2 * count));
+  made.uvs.resize(count);
+  mesh.uvs = ownBytes(std::move(made.uvs));
   made.splat.resize(count, {255, 0, 0, 0});
   mesh.splat = ownBytes(std::move(made.splat));
   mesh.indices.count = static_cast<std::int64_t>(made.indices.size());

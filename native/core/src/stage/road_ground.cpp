@@ -210,10 +210,11 @@ void RoadGround::grow(const LandCover& cover, const RoadHorizon& horizon) {
       corner.cover = cover.at({{x, corner.height, z}, corner.fromRoad, normalAt(i, j, corner).y});
       if (const float share = shareOfHorizon(corner); share > 0)
         corner.cover = corner.cover * (1 - share * share) + horizon.at(x, z).cover * (share * share);
+      corner.cover.trees *= 1 - shareOfHorizon(corner);
     });
   });
   for (Block& block : blocks_)
-    for (Corner& corner : block.corners) corner.height += corner.cover.trees * (1 - shareOfHorizon(corner));
+    for (Corner& corner : block.corners) corner.height += corner.cover.trees;
 }
 
 const RoadGround::Corner* RoadGround::find(int i, int j) const {
@@ -235,6 +236,7 @@ std::optional<RoadGround::Place> RoadGround::at(float x, float z) const {
     });
   };
   const Place result = {blend([](const Corner& corner) { return corner.height; }),
+                        blend([](const Corner& corner) { return corner.fromRoad; }),
                         blend([](const Corner& corner) { return corner.cover; })};
   return whole ? std::optional(result) : std::nullopt;
 }

@@ -33,7 +33,7 @@ class RoadGround {
   void grow(const LandCover& cover, const RoadHorizon& horizon);  // once the heights are final
 
   struct Place {
-    float height = 0;
+    float height = 0, fromRoad = 0;
     Cover cover;
   };
   std::optional<Place> at(float x, float z) const;  // on the surface as it is drawn

@@ -126,8 +126,10 @@ void RoadHorizon::grow(const LandCover& cover) {
   });
   // Woods are as high as their trees, but none may come up through the ground beside the road.
   const float beyondGround = reach_ + 1.5f * cell_ + sampleEveryM / 2;
-  for (Corner& here : corners_)
-    if (here.fromRoad > beyondGround) here.height += here.cover.trees;
+  for (Corner& here : corners_) {
+    if (here.fromRoad <= beyondGround) here.cover.trees = 0;
+    here.height += here.cover.trees;
+  }
 }
 
 const RoadHorizon::Corner& RoadHorizon::corner(int row, int column) const {

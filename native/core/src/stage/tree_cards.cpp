@@ -1,14 +1,17 @@
 #include "pv/stage/tree_cards.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <exception>
+#include <span>
 #include <utility>
 
 #include "card_set.h"
 #include "pv/base/file.h"
 #include "pv/base/number.h"
+#include "pv/tiles/land_noise.h"
 #include "pv/world/files.h"
 
 namespace pv {
@@ -26,47 +29,59 @@ void makeGreener(RgbaImage& picture) {
   }
 }
 
-// Two smaller trees stand behind each, as in a wood. They are stretched nearly as much as the land's heights, or they
-// would look flat on it.
-void makeGrove(TreeCard& tree) {
-  struct Place {
-    float across, foot, size;  // shares of the picture; the foot from below
-    bool mirrored;
-  };
-  constexpr Place places[] = {
-      {0.34f, 0.14f, 0.80f, true}, {0.68f, 0.08f, 0.66f, false}, {0.50f, 0.00f, 1.00f, false}};
-  constexpr float wider = 1.4f, higher = 1.0f, detail = 0.5f;  // one sees them from afar
-  constexpr float stretched = 1.7f, slimmest = 0.8f;           // a clump is no wider than a tree
+// A tree of a row: metres from the row's left end and above its foot.
+struct InRow {
+  float x = 0, foot = 0, size = 1;
+  bool mirrored = false;
+};
+
+void paintTree(RgbaImage& row, float pixelsPerMetre, const TreeCard& tree, const InRow& place) {
   const RgbaImage& one = tree.picture;
-  RgbaImage grove;
-  grove.width = toInt32(static_cast<float>(one.width) * wider * detail);
-  grove.height = toInt32(static_cast<float>(one.height) * higher * detail);
-  grove.translucent = true;
-  grove.pixels.resize(std::size_t{4} * static_cast<std::size_t>(grove.width * grove.height));
-  for (const Place& place : places) {
-    const float perPixel = 1 / (detail * place.size), shade = 1 - 0.8f * place.foot;
-    const float left = place.across * static_cast<float>(grove.width),
-                foot = (1 - place.foot) * static_cast<float>(grove.height);
-    for (int y = 0; y < grove.height; ++y) {
-      for (int x = 0; x < grove.width; ++x) {
-        const float u = (static_cast<float>(x) - left) * perPixel * (place.mirrored ? -1.0f : 1.0f);
-        const int column = toInt32(u + tree.footU * static_cast<float>(one.width));
-        const int row = toInt32(static_cast<float>(one.height) + (static_cast<float>(y) - foot) * perPixel);
-        if (column < 0 || column >= one.width || row < 0 || row >= one.height) continue;
-        const std::uint8_t* from = &one.pixels[4 * static_cast<std::size_t>(row * one.width + column)];
-        std::uint8_t* to = &grove.pixels[4 * static_cast<std::size_t>(y * grove.width + x)];
-        for (int i = 0; i < 4; ++i) {
-          const float own = static_cast<float>(from[i]) * (i < 3 ? shade : 1.0f);
-          to[i] = static_cast<std::uint8_t>(
-              std::min(own + static_cast<float>(to[i] * (255 - from[3])) / 255, 255.0f));
-        }
+  const float scale = place.size * pixelsPerMetre;
+  const float across = static_cast<float>(one.width) / (tree.frameW * scale),
+              up = static_cast<float>(one.height) / (tree.frameH * scale);
+  const float left = place.x * pixelsPerMetre,
+              ground = static_cast<float>(row.height) - place.foot * pixelsPerMetre;
+  const float shade = 1 - 0.04f * place.foot;  // those behind stand in the shade of the others
+  for (int y = 0; y < row.height; ++y) {
+    const int line = toInt32(static_cast<float>(one.height) + (static_cast<float>(y) + 0.5f - ground) * up);
+    if (line < 0 || line >= one.height) continue;
+    for (int x = 0; x < row.width; ++x) {
+      const float u = (static_cast<float>(x) + 0.5f - left) * across * (place.mirrored ? -1.0f : 1.0f);
+      const int column = toInt32(std::floor(u + tree.footU * static_cast<float>(one.width)));
+      if (column < 0 || column >= one.width) continue;
+      const std::uint8_t* from = &one.pixels[4 * static_cast<std::size_t>(line * one.width + column)];
+      std::uint8_t* to = &row.pixels[4 * static_cast<std::size_t>(y * row.width + x)];
+      for (int i = 0; i < 4; ++i) {
+        const float own = static_cast<float>(from[i]) * (i < 3 ? shade : 1.0f);
+        to[i] = static_cast<std::uint8_t>(
+            std::min(own + static_cast<float>(to[i] * (255 - from[3])) / 255, 255.0f));
       }
     }
   }
-  tree.picture = std::move(grove);
-  tree.frameW = std::min(tree.frameW, slimmest * tree.frameH) * wider;
-  tree.frameH *= higher * stretched;
-  tree.footU = 0.5f;
+}
+
+// Trees of all kinds side by side: one picture for a piece of a far wood.
+TreeCard makeRow(const std::vector<TreeCard>& trees, int which) {
+  constexpr float width = 64, height = 22, pixelsPerMetre = 8;
+  constexpr int behind = 11, count = 21;
+  TreeCard row = {{}, width, height, 0.5f, trees[0].fullTint, true};
+  row.picture.width = toInt32(width * pixelsPerMetre);
+  row.picture.height = toInt32(height * pixelsPerMetre);
+  row.picture.translucent = true;
+  row.picture.pixels.resize(std::size_t{4} *
+                            static_cast<std::size_t>(row.picture.width * row.picture.height));
+  for (int i = 0; i < count; ++i) {
+    const auto chance = [&](int what) { return static_cast<float>(tile::hash01(i, which, what)); };
+    const bool back = i < behind;
+    const float place = back ? (static_cast<float>(i) + 0.5f) / behind
+                             : (static_cast<float>(i - behind) + 0.5f) / (count - behind);
+    const auto kind = static_cast<std::size_t>(chance(1) * 0.999f * static_cast<float>(trees.size()));
+    paintTree(row.picture, pixelsPerMetre, trees[kind],
+              {5 + (width - 10) * place + 3 * (chance(2) - 0.5f), back ? 5.0f : 0.0f,
+               0.7f + 0.35f * chance(3), chance(4) < 0.5f});
+  }
+  return row;
 }
 }  // namespace
 
@@ -75,12 +90,15 @@ std::string treeCardFolder(TreeCardSet set) {
 }
 
 TreeCards loadTreeCards(Files& files, TreeCardSet set) {
-  static constexpr const char* forest[] = {"scan-broadleaf-02", "scan-broadleaf-03", "clump-broadleaf-a"};
+  static constexpr const char* forest[] = {
+      "scan-broadleaf-02", "scan-broadleaf-03",   "clump-broadleaf-a",   "scan-broadleaf-02-b", "birch-01",
+      "spruce-01",         "scan-broadleaf-03-b", "clump-broadleaf-a-b", "scan-broadleaf-02-c"};
   static constexpr const char* rocky[] = {"spruce-01", "fir-02", "pine-01"};
   TreeCards loaded;
   try {
     const CardSet cards(files, Json::object(), treeCardFolder(set));
-    for (const char* name : set == TreeCardSet::rocky ? rocky : forest) {
+    const auto names = set == TreeCardSet::rocky ? std::span<const char* const>(rocky) : forest;
+    for (const char* name : names) {
       const Card* card = cards.find(name, true);
       if (!card) {
         loaded.error = std::string("no card ") + name;
@@ -91,12 +109,15 @@ TreeCards loadTreeCards(Files& files, TreeCardSet set) {
       if (readFetched(files, card->texture, false,
                       [&](const std::string& path) { return loadImageFile(path, tree.picture, &error); })) {
         makeGreener(tree.picture);
-        makeGrove(tree);
+        // The view stretches the land's heights: trees would look flat on it.
+        tree.frameW *= 1.3f;
+        tree.frameH *= 1.45f;
         loaded.cards.push_back(std::move(tree));
       } else {
         loaded.error = card->texture + ": " + error;
       }
     }
+    for (int i = 0; i < 3 && !loaded.cards.empty(); ++i) loaded.rows.push_back(makeRow(loaded.cards, i));
   } catch (const std::exception& error) {
     loaded.error = error.what();
   }

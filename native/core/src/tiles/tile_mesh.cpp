@@ -133,24 +133,28 @@ double distanceToChunk(int chunk, float3 eye) {
 
 }  // namespace
 
-float3 groundColour(const TileTerrain& terrain, int column, int row) {
-  const LandPreset& preset = terrain.preset();
-  const double height = terrain.heights()[gridIndex(column, row)];
-  const double slope = slopeAt(terrain.heights(), column, row);
-  float3 colour = {0.42f, 0.53f, 0.27f};
+float3 bareGround(const LandPreset& preset, double height, double lowest, double slope) {
+  float3 colour = {0.39f, 0.51f, 0.25f};
   if (preset.isDesert()) {
     colour = float3{0.72f, 0.56f, 0.38f} * static_cast<float>(0.92 + 0.12 * std::min(height / 1200, 1.0));
   } else {
-    if (preset.landClass == "alpine") colour = {0.45f, 0.53f, 0.32f};
-    if (preset.landClass == "upland") colour = {0.49f, 0.50f, 0.30f};
+    if (preset.landClass == "alpine") colour = {0.42f, 0.51f, 0.30f};
+    if (preset.landClass == "upland") colour = {0.46f, 0.48f, 0.28f};
+    // Lush below, dry above: one sees how high a place is.
+    colour = blend(colour, {0.76f, 0.71f, 0.50f}, 0.85 - 0.85 * std::exp((lowest - height) / 220));
     const double bare = (height - preset.treeLine) / std::max(preset.rockLine - preset.treeLine, 1.0);
     colour = blend(colour, {0.52f, 0.50f, 0.42f}, 0.8 * std::clamp(bare, 0.0, 1.0));
     if (preset.landClass == "alpine" && height > 2300) {
       colour = blend(colour, {0.92f, 0.93f, 0.95f}, std::min((height - 2300) / 120, 1.0));
     }
   }
-  colour = blend(colour, {0.46f, 0.44f, 0.41f}, std::clamp((slope - 30) / 12, 0.0, 1.0));
-  return coverColour(colour, terrain, column, row);
+  return blend(colour, {0.46f, 0.44f, 0.41f}, std::clamp((slope - 30) / 12, 0.0, 1.0));
+}
+
+float3 groundColour(const TileTerrain& terrain, int column, int row) {
+  const double height = terrain.heights()[gridIndex(column, row)];
+  const double slope = slopeAt(terrain.heights(), column, row);
+  return coverColour(bareGround(terrain.preset(), height, terrain.baseHeight(), slope), terrain, column, row);
 }
 
 MeshData chunkMesh(const TileTerrain& terrain, int chunk, int step) {

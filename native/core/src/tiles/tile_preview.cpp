@@ -7,9 +7,11 @@
 #include "pv/base/number.h"
 #include "pv/base/parallel.h"
 #include "pv/math/vector.h"
+#include "pv/tiles/land_light.h"
 #include "pv/tiles/land_noise.h"
 #include "pv/tiles/land_preset.h"
 #include "pv/tiles/road_layout.h"
+#include "pv/tiles/tile_mesh.h"
 #include "pv/tiles/tile_terrain.h"
 
 namespace pv::tile {
@@ -19,13 +21,6 @@ constexpr double diagonal = 0.70710678118654752;            // the tile is seen 
 constexpr double sinUp = 0.5, cosUp = 0.86602540378443865;  // from 30 degrees above
 constexpr double relief = 3;                                // heights are drawn so many times as high
 constexpr double halfWidth = 7071.0678118654752;            // of the tile, seen that way
-
-float3 landColour(const LandPreset& preset) {
-  if (preset.isDesert()) return {0.78f, 0.62f, 0.42f};
-  if (preset.landClass == "alpine") return {0.42f, 0.50f, 0.36f};
-  if (preset.landClass == "upland") return {0.47f, 0.50f, 0.33f};
-  return {0.25f, 0.42f, 0.22f};
-}
 
 // Across the picture (u) and away from the viewer (v), metres from the tile's middle.
 double2 toPlane(double2 map) {
@@ -42,13 +37,14 @@ bool onTile(double2 map) {
 class PreviewPainter {
  public:
   PreviewPainter(const TileDoc& doc, const Heights* heights, int width, int height)
-      : doc_(doc), heights_(heights), colour_(landColour(findLandPreset(doc.land))) {
+      : doc_(doc), heights_(heights), preset_(findLandPreset(doc.land)) {
     image_.width = width;
     image_.height = height;
     const auto pixels = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
     image_.pixels.resize(pixels * 4, 255);
     depth_.assign(pixels, std::numeric_limits<double>::infinity());
     measure();
+    light_ = landLight(heights ? cellHeights(*heights) : startCells());
   }
 
   RgbaImage paint() {
@@ -63,6 +59,17 @@ class PreviewPainter {
  private:
   double heightAt(double2 map) const {
     return heights_ ? sampleHeight(*heights_, map.x, map.y) : startHeight(doc_.start, map.x, map.y, 1);
+  }
+
+  CellHeights startCells() const {
+    CellHeights cells(std::size_t{lightSize} * lightSize);
+    parallelFor(lightSize, [&](int row) {
+      for (int column = 0; column < lightSize; ++column) {
+        cells[static_cast<std::size_t>(row * lightSize + column)] = static_cast<float>(
+            startHeight(doc_.start, (column + 0.5) * lightCell, (row + 0.5) * lightCell, 1));
+      }
+    });
+    return cells;
   }
 
   void measure() {
@@ -92,24 +99,27 @@ class PreviewPainter {
            static_cast<std::size_t>(column);
   }
 
-  void setPixel(int column, int row, double red, double green, double blue) {
+  void setPixel(int column, int row, float3 colour) {
     std::uint8_t* pixel = &image_.pixels[4 * indexOf(column, row)];
-    const double channels[] = {red, green, blue};
-    for (int i = 0; i < 3; ++i) pixel[i] = static_cast<std::uint8_t>(std::clamp(channels[i], 0.0, 255.0));
+    const float channels[] = {colour.x, colour.y, colour.z};
+    for (int i = 0; i < 3; ++i) pixel[i] = static_cast<std::uint8_t>(clamp01(channels[i]) * 255 + 0.5f);
   }
 
-  // The dark floor, with a line every kilometre.
+  // A table in the light of one lamp, with the model's soft shadow.
   void paintFloor(int column) {
     const double u = (column - image_.width / 2.0) / scale_;
-    const auto onLine = [&](double metres) {
-      return std::fabs(metres - 1000 * std::round(metres / 1000)) <= 1.2 / scale_;
-    };
     for (int row = 0; row < image_.height; ++row) {
       const double depth = (rowOf(0, bottom_) - row) / (scale_ * sinUp);
       const double2 at = toMap(u, depth);
-      const bool line = onLine(at.x) || onLine(at.y);
-      const double light = line ? std::max(0.0, 1 - (depth + halfWidth) / (4 * halfWidth)) : 0;
-      setPixel(column, row, 13 + 22 * light, 16 + 32 * light, 21 + 24 * light);
+      const auto outside = [](double metres, double aside) {
+        return std::max(std::fabs(metres - tileSize / 2 + aside) - tileSize / 2, 0.0);
+      };
+      const double beside = std::hypot(outside(at.x, 0), outside(at.y, 0));
+      const double cast = std::hypot(outside(at.x, -700), outside(at.y, 700));
+      const double lamp = std::exp(-std::pow(std::hypot(u, depth) / (2.1 * halfWidth), 2));
+      const double light =
+          (1 - 0.45 * std::exp(-beside / 350) - 0.35 * std::exp(-cast / 700)) * (0.35 + 0.65 * lamp);
+      setPixel(column, row, float3{0.27f, 0.32f, 0.37f} * static_cast<float>(light));
     }
   }
 
@@ -129,13 +139,13 @@ class PreviewPainter {
       if (!entered) {
         const int foot = std::min(toInt32(rowOf(v, bottom_)), image_.height);
         for (int r = row; r < foot; ++r) {
-          setPixel(column, r, 28, 34, 30);
+          setPixel(column, r, cutEarth(height - (r - row) / (scale_ * cosUp * relief), u));
           depth_[indexOf(column, r)] = v;
         }
       } else if (row < top) {
         const float3 colour = litColour(at, height);
         for (int r = row; r < top; ++r) {
-          setPixel(column, r, colour.x, colour.y, colour.z);
+          setPixel(column, r, colour);
           depth_[indexOf(column, r)] = v;
         }
       }
@@ -144,15 +154,40 @@ class PreviewPainter {
     }
   }
 
+  // Where the tile ends one sees its layers; its right side lies in the shade.
+  static float3 cutEarth(double height, double u) {
+    const double bent = height + 6 * std::sin(u * 0.0017);
+    const double layer = 0.5 + 0.3 * std::sin(bent * 0.16) + 0.2 * std::sin(bent * 0.43);
+    return mix(float3{0.25f, 0.20f, 0.17f}, float3{0.50f, 0.42f, 0.34f}, static_cast<float>(layer)) *
+           (u > 0 ? 0.72f : 1.0f);
+  }
+
+  // One of the light's four numbers, 0 to 1, between the cells.
+  float lightAt(double2 at, int which) const {
+    const double x = std::clamp(at.x / lightCell - 0.5, 0.0, lightSize - 1.001);
+    const double y = std::clamp(at.y / lightCell - 0.5, 0.0, lightSize - 1.001);
+    const int column = toInt32(x), row = toInt32(y);
+    const auto cell = [&](int i, int j) {
+      return light_[static_cast<std::size_t>(4 * ((row + j) * lightSize + column + i) + which)] / 255.0;
+    };
+    const double fx = x - column, fy = y - row;
+    return static_cast<float>((cell(0, 0) * (1 - fx) + cell(1, 0) * fx) * (1 - fy) +
+                              (cell(0, 1) * (1 - fx) + cell(1, 1) * fx) * fy);
+  }
+
   float3 litColour(double2 at, double height) const {
-    const double reach = 12, run = 2 * reach;
-    const double gx = (heightAt({at.x + reach, at.y}) - heightAt({at.x - reach, at.y})) * -relief / run;
-    const double gy = (heightAt({at.x, at.y + reach}) - heightAt({at.x, at.y - reach})) * -relief / run;
-    const double light =
-        std::clamp((0.6 - 0.55 * gx + 0.58 * gy) * 1.05 / std::sqrt(gx * gx + gy * gy + 1) + 0.35, 0.22, 1.3);
-    const double share = highest_ > lowest_ ? (height - lowest_) / (highest_ - lowest_) : 0.5;
-    const float3 colour = colour_ + float3{0.25f, 0.18f, 0.12f} * static_cast<float>(share);
-    return colour * static_cast<float>(light * 255);
+    const float sun = 3 * lightAt(at, 0) * lightAt(at, 1), open = 0.62f + 0.76f * lightAt(at, 2);
+    const float3 light =
+        float3{0.86f, 1.00f, 1.22f} * (0.28f * open) + float3{1.07f, 1.00f, 0.88f} * (0.72f * sun);
+    const auto shown = [](float linear) { return std::pow(linear, 1 / 2.2f); };
+    // A contour line each 20 m, about a pixel wide.
+    const double step = 20, east = heightAt({at.x + 8, at.y}) - height,
+                 north = heightAt({at.x, at.y + 8}) - height;
+    const double away = std::fabs(height / step - std::round(height / step)) * step;
+    const double line =
+        std::clamp(1.4 - away * scale_ / std::max(std::hypot(east, north) / 8, 1e-3), 0.0, 0.22);
+    return bareGround(preset_, height, lowest_, 0) * float3{shown(light.x), shown(light.y), shown(light.z)} *
+           static_cast<float>(1 - line);
   }
 
   void paintRoad() {
@@ -205,7 +240,8 @@ class PreviewPainter {
 
   const TileDoc& doc_;
   const Heights* heights_;
-  float3 colour_;
+  const LandPreset& preset_;
+  std::vector<std::uint8_t> light_;  // of landLight
   RgbaImage image_;
   std::vector<double> depth_;  // of what each pixel shows
   double lowest_ = 0, highest_ = 0;
@@ -214,10 +250,27 @@ class PreviewPainter {
   double anchor_ = 0;
 };
 
+// Painted twice as large: borders are soft.
+RgbaImage halfSize(const RgbaImage& large) {
+  RgbaImage small;
+  small.width = large.width / 2;
+  small.height = large.height / 2;
+  const auto row = static_cast<std::size_t>(large.width) * 4;
+  for (std::size_t y = 0; y < static_cast<std::size_t>(small.height); ++y) {
+    for (std::size_t x = 0; x < row / 2; ++x) {
+      const std::uint8_t* from = &large.pixels[2 * y * row + x / 4 * 8 + x % 4];
+      small.pixels.push_back(
+          static_cast<std::uint8_t>((from[0] + from[4] + from[row] + from[row + 4] + 2) / 4));
+    }
+  }
+  return small;
+}
+
 }  // namespace
 
 RgbaImage renderPreview(const TileDoc& doc, const Heights* heights, int width, int height) {
-  return width < 1 || height < 1 ? RgbaImage() : PreviewPainter(doc, heights, width, height).paint();
+  return width < 1 || height < 1 ? RgbaImage()
+                                 : halfSize(PreviewPainter(doc, heights, 2 * width, 2 * height).paint());
 }
 
 }  // namespace pv::tile

@@ -6,6 +6,31 @@
 #include "pv/tiles/tile_terrain.h"
 
 namespace pv::tile {
+namespace {
+
+// One for each 48 by 48 m that are mostly wood.
+void addRows(const TileTerrain& terrain, const Cover& cover, std::vector<PlacedTree>& trees) {
+  constexpr int block = 3, mostly = 5;  // cells
+  for (int row = 0; row + block <= coverSize; row += block) {
+    for (int column = 0; column + block <= coverSize; column += block) {
+      int wooded = 0;
+      for (int i = 0; i < block * block; ++i)
+        wooded += isWooded(cover[2 * coverIndex(column + i % block, row + i / block)]);
+      if (wooded < mostly) continue;
+      const auto chance = [&](int what) { return static_cast<float>(hash01(column, row, what)); };
+      const float x = (static_cast<float>(column) + chance(78) * block) * coverCell;
+      const float z = -(static_cast<float>(row) + chance(79) * block) * coverCell;
+      trees.push_back({{x, terrain.viewHeight(x, z) - 3, z},
+                       chance(81) * 0.3f + 0.85f,
+                       chance(82) * 0.25f + 0.85f,
+                       chance(80),
+                       chance(83) < 0.5f,
+                       true});
+    }
+  }
+}
+
+}  // namespace
 
 std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cover, float3 place) {
   constexpr float reach = 600;  // metres
@@ -18,7 +43,7 @@ std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cov
     for (int column = first(place.x); column <= last(place.x); ++column) {
       const std::size_t cell = 2 * coverIndex(column, row);
       const auto chance = [&](int what) { return hash01(column, row, what); };
-      if (!isWooded(cover[cell]) || chance(77) >= 0.5 * cover[cell + 1] / 255) continue;
+      if (!isWooded(cover[cell]) || chance(77) >= 1.2 * cover[cell + 1] / 255) continue;
       const auto x = static_cast<float>((chance(78) + column - 0.5) * coverCell);
       const auto z = static_cast<float>((chance(79) + row - 0.5) * -coverCell);
       if (std::hypot(x - place.x, z - place.z) > reach) continue;
@@ -29,6 +54,7 @@ std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cov
                        chance(83) < 0.5});
     }
   }
+  addRows(terrain, cover, trees);
   return trees;
 }
 

@@ -87,17 +87,17 @@ float face(float around, float metres) {
   const auto at = [&](float middle, float height, float wide, float high) {
     return both(side, metres, middle, height, wide, high);
   };
-  float out = .0060f * at(0, .011f, .050f, .009f);  // chin
-  out -= .0035f * at(0, .0225f, .050f, .0055f);
-  out += .0045f * at(0, .0310f, .045f, .0050f);  // lower lip
-  out += .0050f * at(0, .0435f, .042f, .0050f);  // upper lip
-  out -= .0030f * at(0, .0372f, .050f, .0022f);
-  out += .0030f * at(0, .068f, .045f, .014f);
+  float out = .0060f * at(0, .014f, .050f, .010f);  // chin
+  out -= .0018f * at(0, .0280f, .034f, .0055f);
+  out += .0030f * at(0, .0375f, .034f, .0050f);  // lower lip
+  out += .0032f * at(0, .0495f, .034f, .0045f);  // upper lip
+  out -= .0014f * at(0, .0437f, .036f, .0022f);
+  out += .0030f * at(0, .068f, .045f, .012f);
   out += .0075f * at(.120f, .098f, .045f, .016f);  // cheekbones
-  out -= .0055f * at(.125f, .052f, .045f, .022f);  // and the hollow below
+  out -= .0040f * at(.125f, .052f, .045f, .022f);  // and the hollow below
   out += .0050f * at(.190f, .032f, .045f, .018f);  // the jaw's corner
-  out -= .0085f * at(.068f, .124f, .034f, .012f);  // eyes
-  out += .0060f * at(.060f, .146f, .060f, .009f);  // brows
+  out -= .0085f * at(.068f, .130f, .034f, .012f);  // eyes
+  out += .0060f * at(.060f, .150f, .060f, .009f);  // brows
   out += .0030f * at(0, .140f, .022f, .012f);
   out -= .0040f * at(.200f, .140f, .030f, .030f);  // temples
   return out;

@@ -116,6 +116,10 @@ void addFrame(Builder& b) {
   addBottle(b, crankPlace, downEnd, .190f, 1);
   addBottle(b, crankPlace, seatEnd, .215f, -1);
 
+  // The light behind: the shader knows it by a place beside the picture.
+  b.add<black>(b.tube({{{-.326f, .962f, 0}, .0100f}, {{-.339f, 1.004f, 0}, .0100f}}, .8f), frame);
+  b.last().unwrap = [](float3, float3) { return pv::float2{2, .5f}; };
+
   Loft saddle;
   saddle.rings = {{{-.470f, 1.078f, 0}, .040f, .006f}, {{-.458f, 1.078f, 0}, .070f, .011f},
                   {{-.415f, 1.075f, 0}, .075f, .013f}, {{-.345f, 1.073f, 0}, .048f, .013f},
@@ -216,7 +220,7 @@ void addWheel(Builder& b, int wheel) {
   // The disc on the left, and the brake that holds it.
   const float3 disc = hub + float3{0, 0, -.047f};
   b.add<metal>(makeHoop(disc, .076f, .0085f, .0010f, 4, detail.hoop / 2, 4), wheel);
-  for (int i = 0; i < 6; ++i) {
+  for (int i = 0; i < 6 && detail.fine(); ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / 6;
     b.add<metal>(b.tube({{disc + float3{std::cos(angle), std::sin(angle), 0} * .018f, .003f},
                          {disc + float3{std::cos(angle + .5f), std::sin(angle + .5f), 0} * .070f, .003f}},
@@ -273,7 +277,7 @@ void addDrive(Builder& b) {
   const auto beside = [](float3 p, float z) { return float3{p.x, p.y, z}; };
   b.add<metal>(makeHoop(beside(axle, chainZ), ringRadius - .010f, .010f, .0025f, 4, detail.hoop / 2, 4),
                crank);
-  if (detail.smallParts)
+  if (detail.fine())
     b.add<darkMetal>(makeHoop(beside(axle, chainZ - .008f), .078f, .008f, .002f, 4, detail.hoop / 2, 4),
                      crank);
   for (int i = 0; i < 4; ++i) {
@@ -299,9 +303,9 @@ void addDrive(Builder& b) {
   }
   b.add<metal>(b.tube({{beside(axle, -.070f), .012f}, {beside(axle, .070f), .012f}}, 1, 2, {1, 0, 0}), crank);
 
-  for (int i = 0; i < (detail.smallParts ? 8 : 1); ++i) {
-    const float radius = .064f - .0062f * static_cast<float>(i);
-    const float z = .027f + .0048f * static_cast<float>(i);
+  for (int i = 0; i < (detail.fine() ? 8 : detail.smallParts ? 4 : 1); ++i) {
+    const float row = static_cast<float>(i * (detail.fine() ? 1 : 2)), radius = .064f - .0062f * row;
+    const float z = .027f + .0048f * row;
     b.add<metal>(
         b.tube({{beside(hub, z - .0012f), radius}, {beside(hub, z + .0012f), radius}}, 1, 2, {1, 0, 0}),
         rearWheel);

@@ -17,31 +17,31 @@ using pv::float3;
 const std::vector<Ring> torsoRings = {
     {{-.402f, 1.080f, 0}, .060f, .028f}, {{-.382f, 1.104f, 0}, .112f, .078f},
     {{-.342f, 1.153f, 0}, .146f, .111f}, {{-.285f, 1.222f, 0}, .145f, .112f},
-    {{-.195f, 1.312f, 0}, .131f, .104f}, {{-.095f, 1.402f, 0}, .147f, .113f},
+    {{-.195f, 1.312f, 0}, .137f, .104f}, {{-.095f, 1.402f, 0}, .147f, .113f},
     {{.005f, 1.482f, 0}, .176f, .120f},  {{.066f, 1.534f, 0}, .188f, .104f},
     {{.104f, 1.568f, 0}, .164f, .082f},  {{.128f, 1.594f, 0}, .106f, .068f},
     {{.148f, 1.618f, 0}, .072f, .070f}};
 const std::vector<Ring> neckRings = {{{.112f, 1.568f, 0}, .058f, .052f},
                                      {{.155f, 1.636f, 0}, .062f, .064f},
                                      {{.220f, 1.670f, 0}, .062f, .068f}};
-const std::vector<Ring> headRings = {{{.291f, 1.593f, 0}, .018f, .014f}, {{.281f, 1.605f, 0}, .042f, .044f},
+const std::vector<Ring> headRings = {{{.274f, 1.592f, 0}, .022f, .022f}, {{.272f, 1.604f, 0}, .045f, .052f},
                                      {{.265f, 1.631f, 0}, .058f, .076f}, {{.257f, 1.671f, 0}, .070f, .096f},
                                      {{.251f, 1.716f, 0}, .078f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
                                      {{.237f, 1.803f, 0}, .074f, .098f}, {{.229f, 1.833f, 0}, .052f, .070f},
                                      {{.225f, 1.847f, 0}, .015f, .020f}};
 const std::vector<Ring> armRings = {
-    {{.082f, 1.525f, .110f}, .045f, .058f}, {{.097f, 1.532f, .158f}, .054f, .062f},
-    {{.112f, 1.508f, .199f}, .054f, .060f}, {{.138f, 1.440f, .214f}, .048f, .053f},
-    {{.172f, 1.335f, .226f}, .042f, .046f}, {{.205f, 1.236f, .237f}, .037f, .039f},
-    {{.255f, 1.183f, .237f}, .039f, .040f}, {{.345f, 1.136f, .229f}, .037f, .036f},
-    {{.430f, 1.088f, .218f}, .029f, .027f}, {{.490f, 1.050f, .213f}, .026f, .022f}};
+    {{.066f, 1.512f, .120f}, .034f, .036f}, {{.090f, 1.526f, .162f}, .050f, .052f},
+    {{.112f, 1.508f, .199f}, .054f, .060f}, {{.138f, 1.440f, .217f}, .048f, .053f},
+    {{.174f, 1.337f, .236f}, .042f, .046f}, {{.209f, 1.240f, .253f}, .037f, .039f},
+    {{.259f, 1.186f, .252f}, .039f, .040f}, {{.347f, 1.138f, .236f}, .037f, .036f},
+    {{.430f, 1.088f, .221f}, .029f, .027f}, {{.490f, 1.050f, .213f}, .026f, .022f}};
 const std::vector<Ring> handRings = {
     {{.478f, 1.058f, .214f}, .028f, .024f}, {{.510f, 1.052f, .211f}, .034f, .024f},
     {{.545f, 1.046f, .209f}, .037f, .022f}, {{.575f, 1.042f, .209f}, .035f, .019f},
     {{.596f, 1.036f, .209f}, .026f, .014f}, {{.603f, 1.033f, .209f}, .014f, .008f}};
 // The foot from its ankle: ahead, and height over the pedal.
-const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f},
-                                     {{-.035f, .062f, 0}, .039f, .054f}, {{.010f, .066f, 0}, .038f, .058f},
+const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072f, .050f, 0}, .030f, .036f},
+                                     {{-.035f, .061f, 0}, .036f, .053f}, {{.010f, .066f, 0}, .036f, .058f},
                                      {{.055f, .053f, 0}, .041f, .044f},  {{.110f, .042f, 0}, .048f, .033f},
                                      {{.160f, .037f, 0}, .049f, .027f},  {{.205f, .034f, 0}, .040f, .022f},
                                      {{.232f, .032f, 0}, .016f, .012f}};
@@ -126,7 +126,7 @@ class Builder {
   // Where a few millimetres tell who it is.
   Surface fineLoft(std::vector<Ring> rings, float3 across, float exponent, float3 normal) const {
     Loft loft = shape(std::move(rings), across, exponent, normal);
-    if (detail_.smallParts) loft.round = loft.round * 3 / 2, loft.spacing *= .6f;
+    if (detail_.fine()) loft.round = loft.round * 3 / 2, loft.spacing *= .6f;
     return makeLoft(loft);
   }
   Surface smallLoft(std::vector<Ring> rings, float3 across, float exponent = 2, float3 normal = {}) const {
@@ -191,7 +191,7 @@ Surface blendBoth(Surface surface, const Loft& limb, float reach) {
   return mirrored(std::move(surface));
 }
 
-constexpr float shoulderReach = .055f, hipReach = .09f;
+constexpr float shoulderReach = .050f, hipReach = .09f;
 
 // A trunk's cloth flows over into both thighs.
 Surface blendThighs(const Builder& b, Surface surface) {
@@ -352,17 +352,19 @@ void addHead(Builder& b) {
   emboss(skull, anatomy::face);
   addFixed(Material::head, skull, charts::face, paints::face);
   addFixed(Material::head,
-           b.smallLoft({{{.343f, 1.721f, 0}, .006f, .007f},
-                        {{.349f, 1.703f, 0}, .0075f, .010f},
-                        {{.354f, 1.683f, 0}, .010f, .0125f},
-                        {{.354f, 1.672f, 0}, .0135f, .0125f},
-                        {{.347f, 1.664f, 0}, .010f, .008f}},
+           b.smallLoft({{{.343f, 1.721f, 0}, .007f, .007f},
+                        {{.348f, 1.702f, 0}, .0085f, .010f},
+                        {{.353f, 1.680f, 0}, .0110f, .0125f},
+                        {{.352f, 1.669f, 0}, .0155f, .0125f},
+                        {{.345f, 1.661f, 0}, .012f, .008f}},
                        {0, 0, 1}, 2, {0, -1, 0}),
            charts::nose, paints::neck);
   const Surface ear = b.smallLoft({{{.237f, 1.703f, .070f}, .010f, .020f},
-                                   {{.233f, 1.705f, .080f}, .016f, .030f},
-                                   {{.227f, 1.707f, .088f}, .017f, .031f},
-                                   {{.225f, 1.707f, .092f}, .010f, .022f}},
+                                   {{.233f, 1.705f, .080f}, .015f, .029f},
+                                   {{.227f, 1.707f, .089f}, .0175f, .031f},
+                                   {{.225f, 1.707f, .092f}, .0150f, .027f},
+                                   {{.227f, 1.706f, .086f}, .0090f, .019f},
+                                   {{.229f, 1.705f, .083f}, .0030f, .006f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
   addFixed(Material::head, ear, charts::nose, paints::neck);
   addFixed(Material::head, mirrored(ear), charts::nose, paints::neck);
@@ -388,8 +390,8 @@ void addHelmet(Builder& b) {
   const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0065f, .0012f},
                                      {{.258f, 1.680f, .0785f}, .0065f, .0012f},
                                      {{.267f, 1.633f, .0625f}, .0065f, .0012f},
-                                     {{.277f, 1.601f, .040f}, .0065f, .0012f},
-                                     {{.281f, 1.589f, 0}, .0065f, .0012f}},
+                                     {{.276f, 1.597f, .042f}, .0065f, .0012f},
+                                     {{.279f, 1.5845f, 0}, .0065f, .0012f}},
                                     {1, 0, 0}, 3);
   addFixed(strap, dark);
   addFixed(mirrored(strap), dark);
@@ -412,6 +414,18 @@ void addLenses(Builder& b) {
   b.add(Material::glass, surface, holdAll(surface, head), {}, nullptr);
 }
 
+// Shorts and jersey are made of pieces that grow out of each other.
+void alignSeams(Pieces& pieces, float spacing) {
+  for (Piece& trunk : pieces) {
+    const Garment limb = trunk.garment == Garment::hips     ? Garment::thigh
+                         : trunk.garment == Garment::jersey ? Garment::sleeve
+                                                            : Garment::none;
+    for (Piece& piece : pieces)
+      if (limb != Garment::none && piece.garment == limb)
+        alignNormals(trunk.surface, piece.surface, std::min(1.2f * spacing, .05f));
+  }
+}
+
 }  // namespace
 
 void addBody(Pieces& pieces, const Detail& detail) {
@@ -421,6 +435,7 @@ void addBody(Pieces& pieces, const Detail& detail) {
     addArm(b, left);
     addLeg(b, left);
   }
+  alignSeams(pieces, detail.spacing);
   addHead(b);
   addHelmet(b);
   addLenses(b);

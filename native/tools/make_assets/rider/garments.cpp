@@ -57,6 +57,12 @@ float creaseAt(Garment garment, float around, float metres) {
           .0045f * std::max(side * .9f, belly) * (.35f + .65f * waist) * creases(around, metres, .036f, 72);
       out += .0028f * back * std::exp(-std::pow((metres - .315f) / .035f, 2.0f)) *
              creases(around, metres, .020f, 74);
+      // Long drapes from each shoulder blade to the other side's pocket.
+      for (const float way : {-1.0f, 1.0f}) {
+        const float aslant = (around - .75f) * way + .42f * (metres - .44f);
+        out += .0030f * back * std::exp(-std::pow((metres - .44f) / .085f, 2.0f)) *
+               pv::smoothstep01(2 * tools::valueNoise(aslant * 24 + 5, metres * 5 + way, 81) - .6f);
+      }
       for (const float2 armpit : {float2{-.01f, .610f}, float2{.51f, .610f}})
         out += .0062f * pulls(wayFrom(armpit, around, metres, .95f), 11, .27f, 75);
       return out;
@@ -64,6 +70,8 @@ float creaseAt(Garment garment, float around, float metres) {
     case Garment::sleeve:
       return .0052f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +
              .0034f * at(.40f, .50f) * creases(around, metres, .030f, 77);
+    case Garment::sock:
+      return .0034f * pv::smoothstep01((metres - .055f) / .05f) * creases(around, metres, .020f, 80);
     case Garment::hips:
       return .0014f * creases(around, metres, .045f, 78);
     case Garment::thigh:  // towards the hip, and a little where the leg bends
@@ -120,9 +128,16 @@ class Pattern {
   // Sleeves and legs are closed by a seam where nobody looks.
   float toOwnSeam(float2 at) const {
     if (garment() == Garment::jersey) return toPocket(at);
+    if (garment() == Garment::hips) return toSeatSeam(at);
     if (garment() != Garment::sleeve && garment() != Garment::thigh) return seamReach;
     constexpr float girth = .42f;
     return std::fabs(at.x - .5f) * girth;
+  }
+  // The seat's middle, and a panel that widens from the saddle to the waist.
+  float toSeatSeam(float2 at) const {
+    constexpr float girth = .85f;
+    const float aside = std::fabs(at.x - .75f), panel = .060f + .060f * at.y * at.y;
+    return std::min({aside * girth, std::fabs(aside - panel) * girth, seamReach});
   }
   // Three pockets on the back: their openings, and the seams between them.
   float toPocket(float2 at) const {

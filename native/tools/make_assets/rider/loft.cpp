@@ -231,6 +231,27 @@ void emboss(Surface& surface, Relief relief, float start) {
   if (end < rows) copyRow(end - 1, end);
 }
 
+void alignNormals(Surface& a, Surface& b, float reach) {
+  const auto aligned = [&](const Surface& from, const Surface& to) {
+    std::vector<float3> normals = from.normals;
+    for (std::size_t i = 0; i < normals.size(); ++i) {
+      float nearest = 2 * reach;
+      std::size_t other = to.positions.size();
+      for (std::size_t k = 0; k < to.positions.size(); ++k) {
+        const float away = pv::length(to.positions[k] - from.positions[i]);
+        if (away < nearest) nearest = away, other = k;
+      }
+      if (other == to.positions.size()) continue;
+      const float share = 1 - pv::smoothstep01(nearest / reach - 1);
+      normals[i] = pv::normalize(normals[i] + to.normals[other] * share);
+    }
+    return normals;
+  };
+  std::vector<float3> ofA = aligned(a, b);
+  b.normals = aligned(b, a);
+  a.normals = std::move(ofA);
+}
+
 Surface makeHoop(float3 centre, float radius, float wide, float deep, float exponent, int segments,
                  int round) {
   Surface out;

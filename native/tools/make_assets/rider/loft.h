@@ -50,6 +50,8 @@ void blendInto(Surface& surface, const Loft& other, float reach);
 using Relief = float (*)(float around, float metres);
 // start: what lies before its first ring, when it is a part of a longer body.
 void emboss(Surface& surface, Relief relief, float start = 0);
+// Where two surfaces lie on each other light falls on them alike, whichever is seen. reach: metres to the next vertex.
+void alignNormals(Surface& a, Surface& b, float reach);
 // A closed hoop round the z axis: a tyre, a rim. wide is radial, deep along z.
 Surface makeHoop(pv::float3 centre, float radius, float wide, float deep, float exponent, int segments,
                  int round);

@@ -11,7 +11,7 @@ constexpr Chart jersey = {.42f, .01f, .99f, .60f}, sleeve = {.42f, .63f, .99f, .
                 glove = {.42f, .83f, .99f, .97f};
 constexpr Chart sock = {.02f, .50f, .37f, .70f};
 constexpr Chart shoe = {.02f, .02f, .98f, .98f};
-constexpr Chart face = {0, .60f, 1, 0}, neck = {0, .98f, 1, .67f}, nose = {.49f, .30f, .52f, .33f};
+constexpr Chart face = {0, .62f, 1, 0}, neck = {0, .98f, 1, .67f}, nose = {.49f, .30f, .52f, .33f};
 }  // namespace charts
 
 // Colours as they are stored, by the way round a garment and along it.

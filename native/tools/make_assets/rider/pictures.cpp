@@ -87,6 +87,7 @@ float3 shoe(float around, float along) {
     c = pv::mix(c, ink * 2.2f, std::min(lace + 1 - pv::smoothstep01((dial - .92f) / .12f), 1.0f));
     c = pv::mix(c, white * .55f, (1 - pv::smoothstep01((dial - .50f) / .12f)));
   }
+  c = pv::mix(c, ink * 3, .8f * band(-1, .05f, .01f, above) * band(-1, .10f, .01f, along));  // the heel's tab
   c = pv::mix(c, ink * 2, 1 - pv::smoothstep01((ring(.75f, .26f, .205f, .165f) - .95f) / .06f));
   return pv::mix(c, ink, band(-1, .168f - .03f * along, .006f, below));
 }
@@ -141,12 +142,15 @@ float3 neck(float, float) {
 
 // Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
 float3 face(float around, float along) {
-  const float u = around, v = .60f * (1 - along), aside = std::fabs(u - .505f);
+  const float u = around, v = charts::face.v0 * (1 - along), aside = std::fabs(u - .505f);
   float3 c = skinColour;
+  const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((v - .60f) / .02f)) *
+                        (1 - pv::smoothstep01((aside - .17f) / .05f));
+  c = pv::mix(c, float3{.52f, .43f, .38f}, .22f * stubble);
   const float cheek = std::exp(-std::pow((aside - .09f) / .045f, 2.0f) - std::pow((v - .43f) / .05f, 2.0f));
-  c = c * float3{1, 1 - .08f * cheek, 1 - .08f * cheek};
-  const float lips = 1 - pv::smoothstep01((std::hypot(aside / .052f, (v - .517f) / .017f) - .85f) / .3f);
-  c = pv::mix(c, {.66f, .40f, .36f}, lips * .8f);
+  c = c * float3{1, 1 - .04f * cheek, 1 - .045f * cheek};
+  const float lips = 1 - pv::smoothstep01((std::hypot(aside / .060f, (v - .517f) / .0165f) - .7f) / .4f);
+  c = pv::mix(c, {.70f, .46f, .41f}, lips * .7f);
   const float between = band(.5155f, .5185f, .002f, v) * band(-1, .05f, .01f, aside);
   c = pv::mix(c, {.36f, .2f, .18f}, between * .8f);
   const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);

@@ -18,6 +18,7 @@ struct Detail {
   int body, small, tube, hoop;  // points round a body, a small part, a tube; parts of a wheel's ring
   int spokes;
   bool smallParts;  // fingers, cogs: what nobody sees from afar
+  bool fine() const { return spacing < .02f; }
 };
 
 // A rectangle of a material's picture; u runs round the surface, v along it.

@@ -31,8 +31,8 @@ constexpr JointPlace joints[jointCount] = {
     {"toe_r", footR, {0.124f, 0.329f, 0.125f}},
     {"upperarm_l", spine2, {0.105f, 1.545f, -0.205f}},
     {"upperarm_r", spine2, {0.105f, 1.545f, 0.205f}},
-    {"forearm_l", upperarmL, {0.2105f, 1.2145f, -0.2390f}},
-    {"forearm_r", upperarmR, {0.2105f, 1.2145f, 0.2390f}},
+    {"forearm_l", upperarmL, {0.2155f, 1.2180f, -0.2560f}},
+    {"forearm_r", upperarmR, {0.2155f, 1.2180f, 0.2560f}},
     {"hand_l", forearmL, {0.490f, 1.050f, -0.213f}},
     {"hand_r", forearmR, {0.490f, 1.050f, 0.213f}},
 };

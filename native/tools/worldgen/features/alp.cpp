@@ -153,7 +153,7 @@ int addAlp(const Preset& preset, const GroundMesh& surface, tools::PackWriter& p
 void strewBoulders(const Preset& preset, const Land& land, const GroundMesh& surface, Plan& rocks) {
   const Road& road = preset.road;
   tools::Random random(preset.seed + 90);
-  constexpr std::size_t apart = 11;  // metres
+  constexpr std::size_t apart = 16;  // metres
   for (std::size_t at = 0; at + apart < road.points.size(); at += apart) {
     // Most lie where nothing else grows, and each brought smaller ones along.
     const bool high = road.points[at].y > preset.treeline - 150;
@@ -162,7 +162,7 @@ void strewBoulders(const Preset& preset, const Land& land, const GroundMesh& sur
     const pv::double2 t = road.direction(at);
     const double x = road.points[at].x - t.y * beside, z = road.points[at].z + t.x * beside;
     const float largest = 0.5f + 1.7f * random.unit() * random.unit();
-    for (int number = 3 + random.below(high ? 14 : 5), i = 0; i < number; ++i) {
+    for (int number = 2 + random.below(high ? 7 : 4), i = 0; i < number; ++i) {
       const float turn = random.unit() * 6.2831853f, away = i == 0 ? 0 : largest * random.between(1, 6);
       PlanRow row;
       row.x = static_cast<float>(x + std::cos(turn) * away),

@@ -5,18 +5,18 @@
 #include "shared/noise.h"
 #include "worldgen/features/stream.h"
 #include "worldgen/features/structures.h"
+#include "worldgen/road_mesh.h"
 
 namespace worldgen {
 namespace {
 using pv::Json;
 constexpr int halfSpan = static_cast<int>(bridgeHalfSpan), piece = 2;  // metres, as the walls' picture
-// Metres from the road's middle, and above it. Low walls, so that riders see the stream; the verge beside them lies
-// half a metre below the road, and the flags of a footway cover it.
-constexpr double inner = 5.40, outer = 5.86, wallTop = 0.24, under = wallTop - piece;
-constexpr double copingHeight = 0.10, flagHeight = 0.34, footwayTop = 0.02;
+// Metres from the road's middle, and above it. Low walls, so that riders see the stream.
+constexpr double inner = 5.30, outer = 5.78, wallTop = 0.42, under = wallTop - piece;
+constexpr double copingHeight = 0.11, flagHeight = 0.34, footwayTop = 0.11, gutterTop = 0.004;
 constexpr double kerb = vergeOnBridge;
 
-enum Stone { laid, dressed, darker };
+enum Stone { laid, dressed, darker, mossy };
 
 Spot onRoad(const Road& road, std::size_t i) {
   const pv::double2 t = road.direction(i);
@@ -46,28 +46,40 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
     list.quad(near.point(outer, under, 0), near.point(-outer, under, 0), far.point(-outer, under, 0),
               far.point(outer, under, 0));
   }
-  // Single stones with a joint after each: on the walls, and as a footway that sinks into the ground at its ends.
-  const auto sunk = [](int m) {
-    return 0.42 * pv::smoothstep01(static_cast<float>(std::abs(m) - halfSpan + 3) / 3);
+  // Single stones with a joint after each: on the walls, as a footway, and as a gutter before its kerb.
+  const auto stone = [&](const Spot& near, const Spot& far, double from, double to, double top,
+                         double height) {
+    constexpr double joint = 0.012;
+    const double x = (from + to) / 2,
+                 own =
+                     tools::hashUnit(static_cast<int>(9 * near.at.x), static_cast<int>(100 * x), preset.seed),
+                 middle = top - height / 2 - 0.010 * own;
+    const pv::double3 a = near.point(x, middle, 0), b = far.point(x, middle, 0);
+    list.use(own < 0.45 ? darker : dressed);
+    list.beam({a.x + (b.x - a.x) * joint, a.y, a.z + (b.z - a.z) * joint}, b, static_cast<float>(height / 2),
+              static_cast<float>(std::abs(to - from) / 2));
   };
   for (int m = -halfSpan; m < halfSpan; ++m) {
     const Spot near = place(m), far = place(m + 1);
     for (const double side : {-1.0, 1.0}) {
-      const auto stone = [&](double from, double to, double top, double farTop, double height) {
-        constexpr double joint = 0.012;
-        const double x = side * (from + to) / 2,
-                     own = tools::hashUnit(m, static_cast<int>(100 * x), preset.seed);
-        const pv::double3 a = near.point(x, top - height / 2 - 0.012 * own, 0),
-                          b = far.point(x, farTop - height / 2 - 0.012 * own, 0);
-        list.use(own < 0.45 ? darker : dressed);
-        list.beam({a.x + (b.x - a.x) * joint, a.y, a.z + (b.z - a.z) * joint}, b,
-                  static_cast<float>(height / 2), static_cast<float>((to - from) / 2));
-      };
-      stone(inner - 0.05, outer + 0.05, wallTop + copingHeight, wallTop + copingHeight, copingHeight);
-      const double top = footwayTop - sunk(m), farTop = footwayTop - sunk(m + 1);
-      stone(kerb, kerb + 0.24, top, farTop, flagHeight);
-      stone(kerb + 0.25, (kerb + inner) / 2 + 0.1, top - 0.02, farTop - 0.02, flagHeight);
-      stone((kerb + inner) / 2 + 0.11, inner + 0.02, top - 0.02, farTop - 0.02, flagHeight);
+      const double flags = kerb + 0.25, half = (flags + inner) / 2;
+      stone(near, far, side * (inner - 0.05), side * (outer + 0.05), wallTop + copingHeight, copingHeight);
+      stone(near, far, side * (roadHalfWidth + 0.01), side * kerb, gutterTop, flagHeight);
+      stone(near, far, side * kerb, side * (flags - 0.01), footwayTop, flagHeight);
+      stone(near, far, side * flags, side * (half - 0.01), footwayTop - 0.015, flagHeight);
+      stone(near, far, side * half, side * (inner + 0.02), footwayTop - 0.015, flagHeight);
+    }
+  }
+  // Two steps lead from the verge up to the footway.
+  for (const double end : {-1.0, 1.0}) {
+    const Spot last = place(static_cast<int>(end) * halfSpan);
+    for (const double side : {-1.0, 1.0}) {
+      for (const int step : {1, 2}) {
+        const double depth = 0.38, along = -end * depth * (step - 0.5);
+        list.use(step == 1 ? dressed : darker);
+        list.box(last.moved(side * (kerb + inner) / 2, footwayTop - 0.17 * step - 0.3, along),
+                 {static_cast<float>(inner - kerb) / 2, 0.3f, static_cast<float>(depth) / 2});
+      }
     }
   }
   list.use(laid);
@@ -86,18 +98,36 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
       list.post(end, 0.45f, static_cast<float>(2 * half));
     }
   }
-  // Pillars end the walls.
-  for (const int m : {-halfSpan, halfSpan}) {
+  // Pillars end the walls, and wings lead from them into the bank, each stone lower than the one before.
+  for (const double end : {-1.0, 1.0}) {
     for (const double side : {-1.0, 1.0}) {
-      constexpr double half = 0.36, top = wallTop + 0.30;
-      Spot pillar = place(m).moved(side * (inner + outer) / 2, 0, 0);
+      constexpr double half = 0.40, top = wallTop + 0.42;
+      Spot pillar = place(static_cast<int>(end) * halfSpan).moved(side * (inner + outer) / 2, 0, 0);
+      const Spot foot = pillar;
       list.use(dressed);
-      list.box(pillar.moved(0, top + 0.05, 0), {half + 0.07f, 0.05f, half + 0.07f});
-      list.box(pillar.moved(0, top + 0.13, 0), {half - 0.06f, 0.03f, half - 0.06f});
+      list.box(pillar.moved(0, top + 0.06, 0), {half + 0.07f, 0.06f, half + 0.07f});
+      list.box(pillar.moved(0, top + 0.16, 0), {half - 0.05f, 0.04f, half - 0.05f});
+      list.box(pillar.moved(0, top + 0.22, 0), {half - 0.18f, 0.03f, half - 0.18f});
+      list.use(mossy);
+      list.box(pillar.moved(0, -1.3, 0), {half + 0.06f, 1, half + 0.06f});
       list.use(laid);
       for (int face = 0; face < 4; ++face, pillar = pillar.turned()) {
         list.quad(pillar.point(half, top, half), pillar.point(half, top - piece, half),
                   pillar.point(half, top - piece, -half), pillar.point(half, top, -half));
+      }
+      // z leads away from the bridge, and turns outwards.
+      constexpr double length = 1.1, deep = 1.04;
+      double turn = 0.12, x = 0, z = half;
+      for (int stoneOf = 0; stoneOf < 5; ++stoneOf, turn += 0.17) {
+        const double sine = std::sin(turn), cosine = std::cos(turn), high = wallTop - 0.04 - 0.15 * stoneOf;
+        const auto wing = [&](double share, double y) {
+          return foot.point(side * (x + share * sine * length), y, -end * (z + share * cosine * length));
+        };
+        list.use(laid);
+        list.beam(wing(0, high - deep / 2), wing(1.03, high - deep / 2), deep / 2, 0.21f);
+        list.use(stoneOf % 2 ? dressed : darker);
+        list.beam(wing(0.01, high + 0.05), wing(1, high + 0.05), 0.05f, 0.27f);
+        x += sine * length, z += cosine * length;
       }
     }
   }
@@ -116,7 +146,8 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
       .set("materials", Json::array()
                             .push(material("stone", "masonry.jpg", 1))
                             .push(material("dressed", "dressed_stone.jpg", 1))
-                            .push(material("darker", "dressed_stone.jpg", 0.84)));
+                            .push(material("darker", "dressed_stone.jpg", 0.84))
+                            .push(material("mossy", "masonry.jpg", 0.70)));
   meta.set("spans", Json::array().push(Json::object().set("d0", at - halfSpan).set("d1", at + halfSpan)));
   list.write("bridges", preset.shift, preset.lift, meta, pack);
   std::printf("  a bridge over the stream at %.0f m\n", at);

@@ -120,7 +120,7 @@ Species bloomingAt(const Preset& preset, double x, double z, float height, float
 // along the ground.
 void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out) {
   constexpr int aMetre = 150;
-  constexpr float nearest = 3.40f, widest = 20;
+  constexpr float nearest = 3.40f, widest = 23;
   const Road& road = preset.road;
   constexpr std::size_t part = 256;
   std::vector<std::vector<Plant>> parts(road.points.size() / part + 1);
@@ -132,7 +132,7 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
       const pv::double2 t = road.direction(i / aMetre);
       const float outwards = random.unit(), size = random.unit(), own = random.unit(), kind = random.unit(),
                   side = random.chance(0.5f) ? 1.0f : -1.0f;
-      const float beside = nearest + widest * outwards * outwards * (0.35f + 0.65f * outwards);
+      const float beside = nearest + widest * std::pow(outwards, 1.7f);
       const double x = p.x - t.y * beside * side + t.x * own, z = p.z + t.x * beside * side + t.y * own;
       if (land.asphaltDistance(x, z) < nearest) continue;
       const float patch = tools::fbm(x / 6, z / 6, 2, preset.seed + 71);
@@ -146,7 +146,7 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
       if (species != sward && kind * kind > 0.45f) species = sward;
       if (species == sward && kind < 0.05f) species = patch > 0.5f ? tufts : bunchGrass;
       float height = (0.15f + 0.20f * patch + 0.16f * size * size) * (1 - 0.55f * gravel) +
-                     0.10f * pv::smoothstep01((beside - 6) / 10);
+                     0.18f * pv::smoothstep01((beside - 6) / 12);
       if (species == tufts || species == bunchGrass) height *= 1.6f;
       parts[static_cast<std::size_t>(number)].push_back(
           {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height * (own < 0.5f ? -1.0f : 1.0f),
@@ -157,8 +157,9 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
 }
 
 // Where woods end: single trees, mountain pines that lie over whole slopes, alpine roses and juniper between stones.
-void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& out) {
-  constexpr int spacing = 4;
+void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& trees,
+                std::vector<Plant>& low) {
+  constexpr int spacing = 6;
   constexpr float clear = 7, reach = 420;
   const Extent extent = extentOf(preset.road);
   const int rows = static_cast<int>((extent.bottom - extent.top + 2 * reach) / spacing);
@@ -166,8 +167,8 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
   pv::parallelFor(rows, [&](int j) {
     tools::Random random(preset.seed * 991 + static_cast<std::uint32_t>(j));
     for (double along = extent.left - reach; along < extent.right + reach; along += spacing) {
-      const double x = along + random.between(-2, 2),
-                   z = extent.top - reach + j * spacing + random.between(-2, 2);
+      const double x = along + random.between(-3, 3),
+                   z = extent.top - reach + j * spacing + random.between(-3, 3);
       const float chance = random.unit(), size = random.unit(), own = random.unit();
       const float distance = land.asphaltDistance(x, z);
       if (distance < clear || distance > reach) continue;
@@ -176,18 +177,18 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
       const float patch = tools::fbm(x / 38, z / 38, 3, preset.seed + 73);
       const float pines = pv::smoothstep01((patch - 0.54f) / 0.05f) * pv::smoothstep01((distance - 12) / 10) *
                           pv::smoothstep01(high) * pv::smoothstep01((preset.treeline + 260 - y) / 120);
-      const float low = pv::smoothstep01((0.48f - patch) / 0.06f) * pv::smoothstep01(high);
+      const float open = pv::smoothstep01((0.48f - patch) / 0.06f) * pv::smoothstep01(high);
       Plant plant = {static_cast<float>(x),
                      y - 0.08f,
                      static_cast<float>(z),
                      0,
                      dwarfPine,
                      tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)};
-      if (chance < 0.75f * pines) {
-        plant.height = 0.9f + 1.5f * size;
-      } else if (chance < 0.30f * low && distance < 160) {
+      if (chance < 0.6f * pines) {
+        plant.height = 1.5f + 1.9f * size;
+      } else if (chance < 0.6f * open && distance < 80) {
         plant.species = own < 0.6f ? alpineRose : juniper, plant.height = 0.28f + 0.45f * size;
-      } else if (chance > 0.9965f && distance > 14 && y < preset.treeline + 110) {
+      } else if (chance > 0.992f && distance > 14 && y < preset.treeline + 110) {
         plant.species = own < 0.45f ? stonePine : own < 0.8f ? larch : slimSpruce;
         plant.height = (4 + 9 * size) * (1.25f - 0.55f * pv::clamp01(high / 2));
       } else {
@@ -197,7 +198,10 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
       parts[static_cast<std::size_t>(j)].push_back(plant);
     }
   });
-  for (const std::vector<Plant>& part : parts) out.insert(out.end(), part.begin(), part.end());
+  for (const std::vector<Plant>& part : parts) {
+    for (const Plant& plant : part)
+      (plant.species == alpineRose || plant.species == juniper ? low : trees).push_back(plant);
+  }
 }
 
 // Woods go on where the ordinary plan ends, thinner the further away.
@@ -267,7 +271,7 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   std::erase_if(trees, [&](const Plant& tree) { return tree.y > preset.treeline + 70; });
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
-  plantHeath(preset, land, surface, trees);
+  plantHeath(preset, land, surface, trees, verge);
   // Of the ordinary plan's grass only the tall tufts: plantMeadow closes the ground between them.
   Plan tall = planting.grass;
   std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.6f || row.pick > 0.25f; });

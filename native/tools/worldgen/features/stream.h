@@ -43,7 +43,7 @@ class Stream : public LandFeature {
 };
 
 // Metres from its middle to its ends, and from the road's middle to where its footway cuts the verge off.
-inline constexpr float bridgeHalfSpan = 11, vergeOnBridge = 3.9f;
+inline constexpr float bridgeHalfSpan = 11, vergeOnBridge = 3.5f;
 // The bridge that carries the road over it: parapets, deck and piers.
 void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack);
 

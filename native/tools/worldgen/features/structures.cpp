@@ -13,9 +13,10 @@ pv::double3 rightOf(const Spot& spot) {
 }
 }  // namespace
 
-void StructureList::add(pv::double3 middle, pv::double3 a, pv::double3 b, pv::float3 half, int kind) {
+void StructureList::add(pv::double3 middle, pv::double3 a, pv::double3 b, pv::float3 half, int kind,
+                        float offset) {
   records_.insert(records_.end(), {middle.x, middle.y, middle.z, a.x, a.y, a.z, b.x, b.y, b.z, half.x, half.y,
-                                   half.z, double(material_), double(kind), 0, 0});
+                                   half.z, double(material_), double(kind), 0, offset});
 }
 
 void StructureList::box(const Spot& middle, pv::float3 half) {
@@ -38,8 +39,17 @@ void StructureList::bar(const Spot& middle, float radius, float half) {
   add(middle.at, rightOf(middle), up, {half, radius, 0}, cylinderKind);
 }
 
-void StructureList::panel(const Spot& middle, float halfWidth, float halfHeight) {
-  add(middle.at, rightOf(middle), up, {halfWidth, halfHeight, 0}, panelKind);
+void StructureList::tube(pv::double3 from, pv::double3 to, float radius) {
+  const double x = to.x - from.x, y = to.y - from.y, z = to.z - from.z,
+               length = std::sqrt(x * x + y * y + z * z);
+  const double level = std::hypot(x, z);
+  const pv::double3 side = level > 1e-6 ? pv::double3{-z / level, 0, x / level} : pv::double3{1, 0, 0};
+  add({(from.x + to.x) / 2, (from.y + to.y) / 2, (from.z + to.z) / 2}, {x / length, y / length, z / length},
+      side, {static_cast<float>(length / 2), radius, 0}, cylinderKind);
+}
+
+void StructureList::panel(const Spot& middle, float halfWidth, float halfHeight, float offset) {
+  add(middle.at, rightOf(middle), up, {halfWidth, halfHeight, 0}, panelKind, offset);
 }
 
 void StructureList::quad(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d) {

@@ -27,8 +27,10 @@ class StructureList {
   void box(const Spot& middle, pv::float3 half);
   void beam(pv::double3 from, pv::double3 to, float halfHeight, float halfWidth);  // a box that may slope
   void post(const Spot& foot, float radius, float height);
-  void bar(const Spot& middle, float radius, float half);             // along x
-  void panel(const Spot& middle, float halfWidth, float halfHeight);  // faces the viewer
+  void bar(const Spot& middle, float radius, float half);  // along x
+  void tube(pv::double3 from, pv::double3 to, float radius);
+  // Faces the viewer. offset: metres from the picture's left side to the panel's.
+  void panel(const Spot& middle, float halfWidth, float halfHeight, float offset = 0);
   void quad(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d);
 
   // shift and lift move all of it, as they move the finished world.
@@ -36,7 +38,7 @@ class StructureList {
              tools::PackWriter& pack);
 
  private:
-  void add(pv::double3 middle, pv::double3 a, pv::double3 b, pv::float3 half, int kind);
+  void add(pv::double3 middle, pv::double3 a, pv::double3 b, pv::float3 half, int kind, float offset = 0);
 
   int material_ = 0;
   std::vector<double> records_;

@@ -10,9 +10,10 @@ namespace worldgen {
 namespace {
 using pv::Json;
 
-enum Material { dark, chalk, steel, peach, sky, red, banner };
+enum Material { dark, chalk, steel, sky, red, banner, boards, flags };
 constexpr float arch = roadHalfWidth + 0.9f;  // from the road's middle to a post
 constexpr int barrierM = 60;
+constexpr float boardLength = 2.34f, flagWidth = 0.95f;  // as their pictures have them, four side by side
 
 Json materials() {
   Json list = Json::array();
@@ -20,33 +21,47 @@ Json materials() {
     list.push(Json::object().set("id", id).set("tint", tint));
   };
   add("dark", 0x1c222c), add("chalk", 0xededE5), add("steel", 0x8b9199);
-  add("peach", 0xffb593), add("sky", 0xadc6f4), add("red", 0xbc211e);
-  Json cloth = Json::object();
-  cloth.set("id", "banner").set("diff", "/textures/structures/banner.png").set("tileM", 2 * arch);
-  return list.push(cloth);
+  add("sky", 0xadc6f4), add("red", 0xbc211e);
+  const auto cloth = [&](const std::string& id, float width) {
+    list.push(Json::object()
+                  .set("id", id)
+                  .set("diff", "/textures/structures/" + id + ".png")
+                  .set("tileM", width)
+                  .set("cutout", id == "flags"));
+  };
+  cloth("banner", 2 * arch), cloth("boards", 4 * boardLength), cloth("flags", 4 * flagWidth);
+  return list;
 }
 
 // Where the road is, some metres before its end; looking along it, so that the rider sees the front.
 Spot beforeEnd(const Preset& preset, double metres) {
   const std::size_t last = preset.road.points.size() - 1;
-  const auto back = static_cast<std::size_t>(std::lround(metres / preset.road.step()));
-  const std::size_t i = last - std::min(back, last);
+  const double back = std::min(metres / preset.road.step(), static_cast<double>(last) - 1);
+  const std::size_t i = last - static_cast<std::size_t>(back) - 1;
+  const double share = 1 - (back - std::floor(back));
+  const pv::double3 &a = preset.road.points[i], &b = preset.road.points[i + 1];
   const pv::double2 t = preset.road.direction(i);
-  return {preset.road.points[i], {-t.y, t.x}};
+  return {{a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share, a.z + (b.z - a.z) * share}, {-t.y, t.x}};
 }
 
 void addArch(StructureList& list, const Spot& road) {
-  for (const float side : {-arch, arch}) {
+  // Tubes of air, with the word on cloth before them.
+  constexpr double radius = 0.42, side = arch + radius, corner = 1.5, top = 5.35;
+  const auto tube = [&](double x, double y, double toX, double toY) {
+    list.tube(road.point(x, y, 0), road.point(toX, toY, 0), static_cast<float>(radius));
+  };
+  for (const double way : {-1.0, 1.0}) {
     list.use(dark);
-    list.box(road.moved(side, 0, 0), {0.45f, 0.3f, 0.45f});
-    list.use(peach);
-    list.box(road.moved(side, 3, 0), {0.2f, 3, 0.2f});
+    list.box(road.moved(way * side, -0.1, 0), {0.55f, 0.2f, 0.75f});
+    list.use(red);
+    tube(way * side, -0.2, way * side, top - corner + 0.12);
+    tube(way * (side + 0.06), top - corner - 0.06, way * (side - corner + 0.06), top + 0.06);
   }
-  list.use(dark);
-  list.box(road.moved(0, 5.35, 0), {arch + 0.2f, 0.65f, 0.16f});
+  tube(-side + corner - 0.12, top, side - corner + 0.12, top);
   list.use(banner);
-  list.panel(road.moved(0, 5.35, 0.17), arch, 0.52f);
-  list.panel(road.turned().turned().moved(0, 5.35, 0.17), arch, 0.52f);
+  const float reach = arch - 0.75f;
+  for (const Spot& front : {road, road.turned().turned()})
+    list.panel(front.moved(0, top, radius + 0.03), reach, 0.40f, arch - reach);
 
   constexpr int squares = 13;
   constexpr float half = roadHalfWidth / squares;
@@ -65,8 +80,10 @@ void addBarriers(StructureList& list, const Preset& preset) {
     const Spot road = beforeEnd(preset, 3.5 + (i + 0.5) * length);
     for (const double side : {-1.0, 1.0}) {
       const Spot barrier = road.moved(side * (arch - 0.1), 0, 0).turned();
-      list.use(i % 6 == 5 ? chalk : i % 3 == 2 ? sky : peach);
-      list.box(barrier.moved(0, 0.58, 0), {1.17f, 0.4f, 0.015f});
+      list.use(boards);
+      for (const Spot& face : {barrier, barrier.turned().turned()})
+        list.panel(face.moved(0, 0.60, 0.015), boardLength / 2, 0.40f,
+                   static_cast<float>(i / 2 % 4) * boardLength);
       list.use(steel);
       list.bar(barrier.moved(0, 1.05, 0), 0.025f, 1.22f);
       for (const double end : {-1.1, 1.1}) {
@@ -104,13 +121,14 @@ void addTent(StructureList& list, const Land& land, Spot middle, Material cloth)
   list.box(middle.moved(0, 0.4, 0.4), {1.2f, 0.4f, 0.35f});  // a table
 }
 
-void addFlag(StructureList& list, const Land& land, Spot foot, Material cloth) {
-  constexpr float height = 6.5f;
+void addFlag(StructureList& list, const Land& land, Spot foot, int print) {
+  constexpr float height = 4.6f, cloth = 1.9f;  // half as long
   foot.at.y = land.height(foot.at.x, foot.at.z) - 0.3;
   list.use(steel);
-  list.post(foot, 0.045f, height);
-  list.use(cloth);
-  list.box(foot.moved(0.5, height - 1.5, 0), {0.45f, 1.4f, 0.01f});
+  list.post(foot, 0.025f, height);
+  list.use(flags);
+  list.panel(foot.moved(flagWidth / 2, height - cloth, 0.03), flagWidth / 2, cloth,
+             static_cast<float>(print) * flagWidth);
 }
 }  // namespace
 
@@ -121,10 +139,9 @@ void addVenue(const Preset& preset, const Land& land, const Json& laps, tools::P
   const Spot tents = beforeEnd(preset, 22);
   addTent(list, land, tents.moved(8.2, 0, 0), chalk);
   addTent(list, land, tents.moved(8.2, 0, 5.5), sky);
-  constexpr Material flags[] = {peach, sky, red, chalk};
   for (int i = 0; i < 8; ++i) {
     const Spot road = beforeEnd(preset, 6 + i / 2 * 15);
-    addFlag(list, land, road.moved(i % 2 ? 5.4 : -5.4, 0, 0), flags[i / 2]);
+    addFlag(list, land, road.moved(i % 2 ? 5.4 : -5.4, 0, 0), i / 2);
   }
 
   Json meta = Json::object();

@@ -49,7 +49,9 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    mesh.castsShadows = tile.name == "markers" || tile.name == "bridge" || tile.name.starts_with("gate");
+    mesh.cutOut = tile.name == "wood";
+    mesh.castsShadows = mesh.cutOut || tile.name == "markers" || tile.name == "rails" ||
+                        tile.name == "bridge" || tile.name.starts_with("gate");
     if (!mesh.castsShadows) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(

@@ -65,6 +65,8 @@ void LandEditor::open(tile::LoadedTile tile) {
   refreshOverlays();
   // The land appears at once, not piece by piece; a slow machine shows what it has by then.
   constexpr double patience = 0.4;  // seconds
+  litRevision_ = -1;
+  lightLand();
   makeMeshes(patience);
   state_.opening = state_.tileOpen = true;
   log_.event("tile-editor-open", pv::Json::object().set("tile", doc.id));
@@ -116,7 +118,17 @@ void LandEditor::update(double now) {
   if (now > noticeUntil_) state_.notice.clear();
   takeForest();
   if (orbit.distance != overlayDistance_ && previewDue(0.1)) refreshOverlays();  // marks are as wide as far
+  lightLand();
   makeMeshes(-1);
+}
+
+// While the brush is held, not in each frame: it takes as long as one.
+void LandEditor::lightLand() {
+  constexpr double pause = 0.1;  // seconds
+  if (litRevision_ == terrain_->revision() || (brushDown_ && now_ - litAt_ < pause)) return;
+  litRevision_ = terrain_->revision();
+  litAt_ = now_;
+  view_.setLight(tile::landLight(tile::cellHeights(terrain_->heights())));
 }
 
 void LandEditor::makeMeshes(double seconds) {

@@ -82,7 +82,7 @@ class LandEditor {
   // --- trees ---
   std::optional<pv::TreeCardSet> takeWantedCards() { return std::exchange(wantedCards_, {}); }
   // How many pictures the view has now; -1 when another set was asked for since.
-  int takeTreeCards(pv::TreeCardSet set, const std::vector<pv::TreeCard>& cards);
+  int takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
  private:
   enum class Part { shape, road, trees };
@@ -101,6 +101,7 @@ class LandEditor {
   std::optional<pv::float3> pickLand(float x, float y) const;
   void saveSoon();
   void makeMeshes(double seconds);  // of pv::tile::RebuildBudget
+  void lightLand();
 
   // land_shape.cpp
   void brushDown(float x, float y);
@@ -153,6 +154,8 @@ class LandEditor {
   ClientLog& log_;
   std::unique_ptr<pv::tile::TileTerrain> terrain_;
   double now_ = 0;
+  std::int32_t litRevision_ = -1;  // of the heights whose light the view has
+  double litAt_ = 0;
 
   Button button_ = none;
   bool panning_ = false;

@@ -13,6 +13,8 @@ namespace {
 
 constexpr double steepestRoad = 0.2;  // rise over run
 
+// The shader draws a road by its normals: how far a vertex is from the middle, -1 to 1.
+//
 // A flat band is thinner than a pixel where one looks along the ground, and would break into dashes: another
 // stands on its middle. The band's vertices come in pairs, one for each side.
 void standUpright(tile::MeshData& band, float height, bool loop) {
@@ -20,8 +22,8 @@ void standUpright(tile::MeshData& band, float height, bool loop) {
   for (std::uint32_t i = 0; i < flat; i += 2) {
     const pv::float3 middle = (band.positions[i] + band.positions[i + 1]) * 0.5f;
     const pv::VertexColour colour = band.colours[i];
-    band.add(middle, {0, 1, 0}, colour);
-    band.add(middle + pv::float3{0, height, 0}, {0, 1, 0}, colour);
+    band.add(middle, {}, colour);
+    band.add(middle + pv::float3{0, height, 0}, {}, colour);
   }
   for (std::uint32_t i = 0; i < flat; i += 2) {
     if (i + 2 >= flat && !loop) break;
@@ -40,9 +42,10 @@ tile::MeshData roadBand(const tile::RoadLayout& road, const tile::TileTerrain& t
                       static_cast<float>(-road.samples[i].y)});
     colours.push_back(road.cut[i] ? marks::roadCut : marks::roadOnGround);
   }
-  const float width = std::max(8.0f, 0.006f * distance);
+  const float width = std::max(14.0f, 0.011f * distance);
   tile::MeshData band = tile::roadRibbon(points, width, colours, road.loop);
-  standUpright(band, width, road.loop);
+  for (std::size_t i = 0; i < band.normals.size(); ++i) band.normals[i] = {i % 2 ? -1.0f : 1.0f, 0, 0};
+  standUpright(band, 0.5f * width, road.loop);
   return band;
 }
 

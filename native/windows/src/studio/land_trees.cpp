@@ -150,7 +150,7 @@ void LandEditor::placeTrees() {
   view_.setTrees(tile::treesAround(*terrain_, cover_, orbit.target));
 }
 
-int LandEditor::takeTreeCards(pv::TreeCardSet set, const std::vector<pv::TreeCard>& cards) {
+int LandEditor::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards) {
   if (set != cardSet_) return -1;
   const int kept = view_.setCardImages(cards);
   cardsMissing_ = kept == 0;

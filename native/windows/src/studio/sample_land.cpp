@@ -59,7 +59,7 @@ std::string showSampleForest(LandEditor& editor, pv::Files& files, double second
   pv::TreeCards cards;
   if (const auto set = editor.takeWantedCards()) {
     cards = pv::loadTreeCards(files, *set);
-    editor.takeTreeCards(*set, cards.cards);
+    editor.takeTreeCards(*set, cards);
   }
   editor.orbit.target = thickestNearMiddle(editor.terrain()->cover());
   editor.orbit.pitch = 0.3f;

@@ -93,7 +93,7 @@ void TileStudioSession::requestPreview(const std::string& land, const std::strin
   if (key == previewKey_) return;
   previewKey_ = key;
   lands_.work([this, key, doc = tile::newTileDoc("preview", "", land, start, 0)]() -> Result {
-    return [this, key, picture = tile::renderPreview(doc, nullptr, 400, 225)] {
+    return [this, key, picture = tile::renderPreview(doc, nullptr, 480, 180)] {
       if (key != previewKey_ || picture.pixels.empty()) return;
       state.previewPicture =
           ui_.replaceBitmap(state.previewPicture, picture.pixels.data(), picture.width, picture.height);

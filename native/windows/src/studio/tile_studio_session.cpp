@@ -47,7 +47,7 @@ void TileStudioSession::loadTreeCards(pv::TreeCardSet set) {
 }
 
 void TileStudioSession::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards) {
-  const int kept = editor.takeTreeCards(set, cards.cards);
+  const int kept = editor.takeTreeCards(set, cards);
   if (kept < 0) return;
   log_.event("tile-tree-cards", pv::Json::object()
                                     .set("set", pv::treeCardFolder(set))

@@ -11,7 +11,7 @@ namespace {
 namespace gpu = platform::gpu;
 using gpu::Format;
 
-constexpr std::array<float, 4> floorColour = {13 / 255.0f, 16 / 255.0f, 21 / 255.0f, 1};
+constexpr std::array<float, 4> floorColour = {0.65f, 0.72f, 0.77f, 1};
 constexpr float shadeLight = 0.28f;
 constexpr float treesReach = 600;  // metres, as pv::tile::treesAround places them
 
@@ -45,19 +45,17 @@ bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFol
       log.check(device_.makeBuffer({"tile frame", gpu::BufferUse::constants, {}, true}, frameConstants_),
                 "tile constants") &&
       log.check(device_.makeBuffer({"tile draw", gpu::BufferUse::constants, {}, true}, drawConstants_),
-                "tile constants");
+                "tile constants") &&
+      log.check(device_.makeSampler({.name = "tile pictures", .filter = gpu::Filter::linearLevels}, sampler_),
+                "tile sampler");
   if (!ready) {
     error = log.errors.empty() ? "" : log.errors.back();
     device_ = {};
     return false;
   }
 
-  const gpu::SamplerDesc sampler = {.name = "tree pictures", .filter = gpu::Filter::linearLevels};
-  const bool cards =
-      make({"tile.hlsl", "tree_v", "tree_f", &treeLayout, rasterNone, depthWrite, blendOpaque, strip},
-           trees_) &&
-      log.check(device_.makeSampler(sampler, treeSampler_), "tile card sampler");
-  if (!cards) {
+  if (!make({"tile.hlsl", "tree_v", "tree_f", &treeLayout, rasterNone, depthWrite, blendOpaque, strip},
+            trees_)) {
     notice = "tree cards unavailable (" + log.errors.back() + "): cones";
     trees_ = nullptr;
   }
@@ -84,7 +82,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
 
   pv::FrameUniforms frame = {};
   pv::setView(frame, camera_, viewport_, 0);
-  const pv::float3 sun = pv::normalize({-0.55f, 0.45f, -0.70f});
+  constexpr pv::float3 sun = pv::tile::landSun;
   pv::DrawUniforms draw = {};
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
   draw.b = {floorColour[0], floorColour[1], floorColour[2], 1};
@@ -100,6 +98,8 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   commands.setConstants(2, drawConstants_);
 
   commands.setPipeline(land_);
+  commands.setSampler(1, sampler_);
+  commands.setTexture(platform::ShaderStage::pixel, 1, light_);
   for (const Mesh& chunk : chunks_) drawMesh(commands, chunk);
   drawMesh(commands, cones_);
   drawTrees(commands);
@@ -130,7 +130,6 @@ void TileView::drawMesh(gpu::Commands& commands, const Mesh& mesh) {
 void TileView::drawTrees(gpu::Commands& commands) {
   if (batches_.empty()) return;
   commands.setPipeline(trees_);
-  commands.setSampler(1, treeSampler_);
   commands.setStream(0, instances_);
   for (const Batch& batch : batches_) {
     commands.setTexture(platform::ShaderStage::pixel, 0, pictures_[batch.picture].texture);

@@ -6,6 +6,7 @@
 #include "pv/ride/ride_camera.h"
 #include "pv/stage/tree_cards.h"
 #include "pv/tiles/land_cover.h"
+#include "pv/tiles/land_light.h"
 #include "pv/tiles/tile_mesh.h"
 
 namespace pvw {
@@ -40,11 +41,12 @@ class TileView {
 
   void setLandChunk(int index, const pv::tile::MeshData& mesh);
   void clearLand();
+  void setLight(const std::vector<std::uint8_t>& light);  // of pv::tile::landLight
   void setOverlays(const std::vector<pv::tile::MeshData>& meshes);
   void setTrees(std::vector<pv::tile::PlacedTree> trees);
-  int setCardImages(const std::vector<pv::TreeCard>& cards);  // how many are kept; none: trees become cones
+  int setCardImages(const pv::TreeCards& cards);  // how many kinds are kept; none: trees become cones
 
-  int cardKinds() const { return static_cast<int>(pictures_.size()); }
+  int cardKinds() const { return kinds_; }
   int cardsDrawn() const { return cardsDrawn_; }
   int conesDrawn() const { return conesDrawn_; }
 
@@ -56,7 +58,7 @@ class TileView {
   struct Picture {
     platform::gpu::Texture texture;
     float frameW = 1, frameH = 1, footU = 0.5f;
-    bool fullTint = false;
+    bool fullTint = false, row = false;
   };
   struct Batch {
     std::size_t picture = 0;
@@ -65,7 +67,9 @@ class TileView {
 
   platform::gpu::Buffer makeBuffer(platform::gpu::BufferUse use, platform::gpu::Bytes bytes);
   Mesh upload(const pv::tile::MeshData& data);
+  void addPictures(const std::vector<pv::TreeCard>& cards);
   void rebuildTrees();
+  int singleTrees() const;
   bool makeCards();
   void makeCones();
   bool prepareDepth(std::uint32_t width, std::uint32_t height);
@@ -76,12 +80,13 @@ class TileView {
   platform::gpu::Pipeline land_, marks_, floor_;
   platform::gpu::Pipeline trees_;  // null: cones
   platform::gpu::Buffer frameConstants_, drawConstants_;
-  platform::gpu::Sampler treeSampler_;
-  platform::gpu::Texture depth_;
+  platform::gpu::Sampler sampler_;
+  platform::gpu::Texture depth_, light_;
 
   std::vector<Mesh> chunks_, overlays_;
   Mesh cones_;
-  std::vector<Picture> pictures_;
+  std::vector<Picture> pictures_;  // first of single trees
+  int kinds_ = 0;                  // of those
   std::vector<pv::tile::PlacedTree> placed_;
   platform::gpu::Buffer instances_;
   std::vector<Batch> batches_;

@@ -51,6 +51,16 @@ void TileView::clearLand() {
   for (Mesh& chunk : chunks_) chunk = {};
 }
 
+void TileView::setLight(const std::vector<std::uint8_t>& light) {
+  const gpu::Pixels pixels[] = {{light.data()}};
+  const gpu::TextureDesc desc = {.name = "land light",
+                                 .width = pv::tile::lightSize,
+                                 .height = pv::tile::lightSize,
+                                 .levels = gpu::Levels::generated,
+                                 .pixels = pixels};
+  if (device_) static_cast<void>(device_.makeTexture(desc, light_));  // without it: no sun
+}
+
 void TileView::setOverlays(const std::vector<pv::tile::MeshData>& meshes) {
   overlays_.clear();
   for (const pv::tile::MeshData& mesh : meshes) overlays_.push_back(upload(mesh));
@@ -61,8 +71,16 @@ void TileView::setTrees(std::vector<pv::tile::PlacedTree> trees) {
   rebuildTrees();
 }
 
-int TileView::setCardImages(const std::vector<pv::TreeCard>& cards) {
+int TileView::setCardImages(const pv::TreeCards& cards) {
   pictures_.clear();
+  addPictures(cards.cards);
+  kinds_ = static_cast<int>(pictures_.size());
+  addPictures(cards.rows);
+  rebuildTrees();
+  return kinds_;
+}
+
+void TileView::addPictures(const std::vector<pv::TreeCard>& cards) {
   for (const pv::TreeCard& card : cards) {
     const pv::RgbaImage& image = card.picture;
     const auto width = static_cast<std::uint32_t>(std::max(image.width, 0)),
@@ -70,7 +88,7 @@ int TileView::setCardImages(const std::vector<pv::TreeCard>& cards) {
     if (!trees_ || width == 0 || height == 0 || image.pixels.size() < std::size_t{width} * height * 4)
       continue;
     const gpu::Pixels pixels[] = {{image.pixels.data()}};
-    Picture picture = {nullptr, card.frameW, card.frameH, card.footU, card.fullTint};
+    Picture picture = {nullptr, card.frameW, card.frameH, card.footU, card.fullTint, card.row};
     const gpu::TextureDesc desc = {.name = "tree",
                                    .width = width,
                                    .height = height,
@@ -79,8 +97,10 @@ int TileView::setCardImages(const std::vector<pv::TreeCard>& cards) {
                                    .pixels = pixels};
     if (device_.makeTexture(desc, picture.texture) == 0) pictures_.push_back(std::move(picture));
   }
-  rebuildTrees();
-  return cardKinds();
+}
+
+int TileView::singleTrees() const {
+  return static_cast<int>(std::ranges::count(placed_, false, &pv::tile::PlacedTree::row));
 }
 
 void TileView::rebuildTrees() {
@@ -93,25 +113,37 @@ void TileView::rebuildTrees() {
 
 bool TileView::makeCards() {
   if (pictures_.empty()) return false;
-  const int kinds = cardKinds();
+  const int rows = static_cast<int>(pictures_.size()) - kinds_;
   std::vector<std::vector<CardInstance>> byPicture(pictures_.size());
-  for (const pv::tile::PlacedTree& tree : placed_) {
-    const auto kind = static_cast<std::size_t>(
-        std::min(pv::toInt32(std::max(tree.kind, 0.0f) * static_cast<float>(kinds)), kinds - 1));
-    const Picture& picture = pictures_[kind];
+  const auto stand = [&](const pv::tile::PlacedTree& tree, int kind, pv::float3 aside, float size) {
+    const auto which = static_cast<std::size_t>(kind);
+    const Picture& picture = pictures_[which];
     constexpr float ownLight = 0.62f;  // pictures with light of their own would glow
-    // Trees are placed some 22 m apart, which alone would be an orchard: others stand around each. Their feet are a
-    // little in the ground, as it may slope.
+    const float tint = tree.tint * (picture.fullTint ? 1 : ownLight), scale = tree.scale * size;
+    byPicture[which].push_back({tree.at.x + aside.x, tree.at.y + aside.y, tree.at.z + aside.z,
+                                tree.mirrored ? -scale : scale, picture.frameW, picture.frameH, picture.footU,
+                                picture.row ? -tint : tint});
+  };
+  const auto oneOf = [](float share, int count) {
+    return std::min(pv::toInt32(share * static_cast<float>(count)), count - 1);
+  };
+  for (const pv::tile::PlacedTree& tree : placed_) {
+    if (tree.row) {
+      if (rows > 0) stand(tree, kinds_ + oneOf(tree.kind, rows), {}, 1);
+      continue;
+    }
+    // One alone in each cell would be an orchard: others of other kinds stand around it. Their feet are in the
+    // ground, as it may slope.
     constexpr struct {
-      float x, y, z, size;
-    } group[] = {{0, 0, 0, 1},          {9, -1.5f, 5, -0.85f},
-                 {-7, -1.5f, 8, 0.75f}, {-2, -1.5f, -10, -0.92f},
-                 {14, -1.5f, -7, 0.8f}, {-14, -1.5f, -4, -0.88f}};
+      pv::float3 aside;
+      float size, kind;
+    } group[] = {{{0, -2.5f, 0}, 1, 0},
+                 {{9, -3, 4}, 0.8f, 0.37f},
+                 {{-5, -3, 8}, 0.68f, 0.61f},
+                 {{-3, -3, -8}, 0.9f, 0.83f}};
     for (const auto& one : group) {
-      const float scale = tree.scale * one.size;  // mirrored when negative
-      byPicture[kind].push_back({tree.at.x + one.x, tree.at.y + one.y, tree.at.z + one.z,
-                                 tree.mirrored ? -scale : scale, picture.frameW, picture.frameH,
-                                 picture.footU, tree.tint * (picture.fullTint ? 1 : ownLight)});
+      const float kind = std::fmod(std::max(tree.kind, 0.0f) + one.kind, 1.0f);
+      stand(tree, oneOf(kind, kinds_), one.aside, one.size);
     }
   }
   std::vector<CardInstance> all;
@@ -126,7 +158,7 @@ bool TileView::makeCards() {
     batches_.clear();
     return false;
   }
-  cardsDrawn_ = static_cast<int>(placed_.size());
+  cardsDrawn_ = singleTrees();
   return true;
 }
 
@@ -135,6 +167,7 @@ void TileView::makeCones() {
   constexpr std::uint32_t sides = 6;
   pv::tile::MeshData mesh;
   for (const pv::tile::PlacedTree& tree : placed_) {
+    if (tree.row) continue;
     const float height = 16 * tree.scale;
     const std::uint32_t top = mesh.add(tree.at + pv::float3{0, height, 0}, {0, 1, 0}, tip);
     for (std::uint32_t i = 0; i < sides; ++i) {
@@ -146,7 +179,7 @@ void TileView::makeCones() {
     }
   }
   cones_ = upload(mesh);
-  conesDrawn_ = cones_.indexCount > 0 ? static_cast<int>(placed_.size()) : 0;
+  conesDrawn_ = cones_.indexCount > 0 ? singleTrees() : 0;
 }
 
 }  // namespace pvw

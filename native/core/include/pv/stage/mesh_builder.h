@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -22,7 +23,8 @@ struct MeshBuilder {
   std::vector<float3> positions;  // these three are equally long
   std::vector<float3> normals;
   std::vector<VertexColour> colours;
-  std::vector<VertexColour> splat;  // as TileMesh has it; shorter or none: grass
+  std::vector<VertexColour> splat;                // as TileMesh has it; shorter or none: grass
+  std::vector<std::array<std::uint16_t, 2>> uvs;  // as TileMesh has it; shorter or none: 0
   std::vector<std::uint32_t> indices;  // three a triangle, counter-clockwise from the side that is seen
 
   std::uint32_t vertexCount() const { return static_cast<std::uint32_t>(positions.size()); }

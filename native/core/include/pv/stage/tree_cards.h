@@ -14,9 +14,10 @@ struct TreeCard {
   float frameW = 1, frameH = 1;  // metres
   float footU = 0.5f;            // where the trunk stands, across the picture
   bool fullTint = false;         // the picture has no light of its own
+  bool row = false;              // trees side by side, for far woods
 };
 struct TreeCards {
-  std::vector<TreeCard> cards;
+  std::vector<TreeCard> cards, rows;
   std::string error;  // the last one; the cards that could be had are there all the same
 };
 

@@ -64,6 +64,7 @@ struct PlacedTree {
   float tint = 1;
   float kind = 0;  // 0 to 1: which of the pictures
   bool mirrored = false;
+  bool row = false;  // many side by side, for a piece of a far wood
 };
 
 }  // namespace pv::tile

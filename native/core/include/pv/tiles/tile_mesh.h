@@ -11,7 +11,9 @@ namespace pv::tile {
 // Colours are linear.
 using MeshData = MeshBuilder;
 
-float3 groundColour(const TileTerrain& terrain, int column, int row);  // as a screen shows it
+// As a screen shows them; slope in degrees.
+float3 bareGround(const LandPreset& preset, double height, double lowest, double slope);
+float3 groundColour(const TileTerrain& terrain, int column, int row);  // with what grows on it
 MeshData chunkMesh(const TileTerrain& terrain, int chunk, int step);   // step: 2, 4 or 8 samples
 
 struct ChunkWish {

@@ -114,7 +114,8 @@ class TileTerrain {
   std::vector<Snapshots> undo_, redo_;
 };
 
-// The single trees that stand within 600 m of a place of the view: always the same ones in the same cell.
+// The single trees that stand within 600 m of a place of the view, and rows of them for all woods of the tile:
+// always the same ones in the same cell.
 std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cover, float3 place);
 
 }  // namespace pv::tile

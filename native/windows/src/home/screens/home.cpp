@@ -148,6 +148,18 @@ RoadLists splitRoads(const UiFrame& frame) {
   return lists;
 }
 
+// A row that is not full has larger cards instead of a hole.
+CardGrid gridFor(const PageColumn& column, std::size_t roads) {
+  CardGrid grid = column.grid;
+  if (grid.columns != 4 || roads != 3) return grid;
+  const float texts = grid.cardHeight - grid.pictureHeight;
+  grid.columns = 3;
+  grid.cardWidth = (column.width - 2 * grid.gap) / 3;
+  grid.pictureHeight = grid.cardWidth * 9 / 16;
+  grid.cardHeight = grid.pictureHeight + texts;
+  return grid;
+}
+
 Piece drawRoads(PageColumn& column) {
   const RoadLists lists = splitRoads(column.frame);
   if (lists.ours.empty() && lists.riders.empty()) return Piece::drawn;
@@ -159,10 +171,10 @@ Piece drawRoads(PageColumn& column) {
   for (const auto& group : groups) {
     if (group.indexes.empty()) continue;
     column.smallCapitals(group.name);
-    if (!roadGrid(column.ui, column.impl, column.frame, column.page, column.grid, group.indexes, column.x,
-                  column.y))
+    const CardGrid grid = gridFor(column, group.indexes.size());
+    if (!roadGrid(column.ui, column.impl, column.frame, column.page, grid, group.indexes, column.x, column.y))
       return Piece::leftPage;
-    column.y += column.grid.height(group.indexes.size()) + column.units(6);
+    column.y += grid.height(group.indexes.size()) + column.units(6);
   }
   return Piece::drawn;
 }

@@ -1,5 +1,6 @@
 #include "picture/layers/water.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "picture/neighbour_look.h"
@@ -70,13 +71,24 @@ void uploadWater(const UploadTarget& target, pv::Files& files) {
 
 namespace {
 
+bool seesWater(const FrameContext& frame, const GpuWorld& world) {
+  return std::ranges::any_of(world.water, [&](const Mesh& mesh) { return frame.inFrustum(mesh.bounds); });
+}
+
 void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
-  if (world.water.empty()) return;
+  if (!seesWater(frame, world)) return;
+  // It mirrors what has been drawn so far.
+  const bool mirrors = frame.targets.several && !frame.plain;
+  if (mirrors) frame.commands.resolve(frame.targets.several, frame.targets.resolve);
   frame.commands.setPipeline(frame.pipelines->water);
-  frame.uploadDraw(world.waterDraw);
+  pv::DrawUniforms draw = world.waterDraw;
+  draw.e.x = mirrors;
+  frame.uploadDraw(draw);
   frame.setTexture(0, world.waterTextures[0]);
   frame.setTexture(1, world.waterTextures[1]);
+  frame.setTexture(2, mirrors ? frame.targets.resolve : nullptr);
   for (const Mesh& mesh : world.water) frame.drawMesh(mesh);
+  frame.setTexture(2, nullptr);
 }
 
 }  // namespace

@@ -30,6 +30,7 @@ void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPa
   }
   draw.e.x = part.hair ? 1.0f : 0.0f;
   draw.e.y = frame.switches.riderArt ? 1.0f : 0.0f;
+  if (!cloth && !skin && !part.hair) draw.e.z = how.texture ? 0.25f : 1.0f;  // lacquer, and the lenses
   draw.e.w = how.synthetic ? 1.0f : 0.0f;
   if (cloth) {
     draw.c.x = part.cloth->metresAcross;

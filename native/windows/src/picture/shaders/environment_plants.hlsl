@@ -78,11 +78,7 @@ struct PlantOut {
   nointerpolation float3 meadow : MEADOW;  // the colour of the ground at its foot
 };
 
-float3 meadowBelow(float3 foot, uint2 look) {
-  if (PLAIN) {
-    Species s = speciesAt(look.x);
-    return lerp(s.lo.rgb, s.hi.rgb, look.y / 255.0);
-  }
+float3 meadowBelow(float3 foot) {
   float3 c = paintedMeadow(foot.y + f.origin.y, eFbm(foot.xz * 0.0023), eFbm(foot.xz * 0.021 + 3));
   return c * meadowTone(foot.xz, 0.02, 0);
 }
@@ -104,7 +100,8 @@ PlantOut env_plant_v(uint id : SV_VertexID) {
   float3 foot = place.xyz - f.origin.xyz;
   float4 trunk = toClip(float3(foot.x, plant.world.y, foot.z));
   if (trunk.w > 1) o.pos.z = trunk.z / trunk.w * o.pos.w;
-  o.meadow = d.a.y > 0.5 ? meadowBelow(foot, look) : 0;
+  o.meadow = 0;
+  if (!PLAIN && d.a.y > 0.5) o.meadow = meadowBelow(foot);
   if (plant.shown < 0.03 || jointHides(foot.xz, false)) o.pos = nowhere;
   return o;
 }
@@ -117,11 +114,12 @@ float3 leafColour(Species s, float3 c, float3 meadow, float t, float height) {
     return c;
   }
   // Grass has the meadow's colour, and the picture's blades.
+  if (PLAIN) meadow = lerp(s.lo.rgb, s.hi.rgb, t);
   if (s.lo.w < 2.5) {
     // But for what blooms: no blade is as red, blue or white.
     float bloom = smoothstep(0.02, 0.10, max(c.r, c.b) - c.g * 0.85) + smoothstep(0.35, 0.5, c.b);
-    float3 blades = lerp(c, meadow * (0.2 + light / 0.09), s.hi.w) * (0.62 + 0.70 * height);
-    return lerp(blades, 1.5 * c, saturate(bloom));
+    float3 blades = lerp(c, meadow * (0.22 + light / 0.084), s.hi.w) * (0.66 + 0.74 * height);
+    return lerp(blades, 1.3 * c, saturate(bloom));
   }
   return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
@@ -144,7 +142,7 @@ float4 plantColour(PlantOut i, float least) {
     c *= eveningBelowCrowns(i.world.xz);
   } else {
     float evening = afterSunset();
-    c *= lerp(1, 0.85 + 0.75 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
+    c *= lerp(1, 0.55 + 0.60 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
     if (evening > 0) rim = c * eveningRim(i.world, tSheet.SampleBias(sClamp, i.uv, 3).a);
   }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;

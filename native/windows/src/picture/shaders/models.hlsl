@@ -1,7 +1,7 @@
 // Instanced models (rocks, bushes, animals, structures) and skinned riders.
 // d.a: cut-out, wind amplitude, emissive, wrap of the ambient light. d.b: textured, how far towards the sun shadows
-// are looked up (riders: past their own body), share that dissolves. d.tint: base colour; w below 1: skin. d.e: hair, rider in an environment's tone, -, a
-// synthetic test rider. d.c: the hair's colour on a head's picture, 0: as it is.
+// are looked up (riders: past their own body), share that dissolves. d.tint: base colour; w below 1: skin. d.e: hair, rider in an environment's tone, gloss,
+// a synthetic test rider. d.c: the hair's colour on a head's picture, 0: as it is.
 
 Texture2D<float4> tPhoto : register(t0);
 SamplerState sNearest : register(s5);
@@ -92,7 +92,7 @@ void dissolve(float2 pixel) {
 // Light gets a little way through skin: it is warm where shade begins.
 float3 fleshTone(float3 albedo, float3 n) {
   float edge = saturate(1 - abs(dot(n, f.sunDir.xyz) - 0.12) * 2.6);
-  return albedo * lerp(float3(0.90, 0.82, 0.76), float3(0.93, 0.76, 0.67), edge);
+  return albedo * lerp(float3(0.90, 0.82, 0.76), float3(0.93, 0.78, 0.70), edge);
 }
 
 // And a broad, weak sheen lies on it. lit: the colour that it has in this light.
@@ -101,6 +101,18 @@ float3 fleshSheen(float3 lit, float3 albedo, float3 n, float3 world) {
   float sunlit = smoothstep(0.35, 0.8, luminance(lit) / max(luminance(albedo * f.sunColor.rgb), 1e-4));
   float broad = pow(saturate(dot(n, normalize(view + f.sunDir.xyz))), 14), rim = 1 - saturate(dot(n, view));
   return 0.03 * broad * sunlit * f.sunColor.rgb + 0.10 * rim * rim * rim * f.hemiSky.rgb;
+}
+
+// Lacquer and lenses mirror the sky and the sun; lenses have a coat that turns from amber to blue.
+float3 gloss(float3 lit, float3 albedo, float3 n, float3 world) {
+  float3 view = normalize(f.camPos.xyz - world), seen = reflect(-view, n);
+  float sunlit = smoothstep(0.35, 0.8, luminance(lit) / max(luminance(albedo * f.sunColor.rgb), 1e-4));
+  float high = smoothstep(-0.15, 0.45, seen.y), lens = step(0.9, d.e.z);
+  float3 around = lerp(0.35 * f.hemiGround.rgb, f.hemiSky.rgb, high);
+  around *= lerp(1, lerp(float3(1.5, 0.75, 0.35), float3(0.45, 0.8, 1.3), high), lens);
+  around = lerp(luminance(around), around, 0.4 + 0.6 * lens);
+  float mirrored = 0.03 + 0.22 * lens + 0.25 * pow(1 - saturate(dot(n, view)), 4);
+  return mirrored * around + lerp(0.3, 1.2, lens) * pow(saturate(dot(seen, f.sunDir.xyz)), 60) * sunlit * f.sunColor.rgb;
 }
 
 // least: how much a cut-out picture must cover of a pixel to be seen there.
@@ -122,6 +134,9 @@ float4 modelColour(ModelOut i, bool front, float least) {
   }
   float3 c = lightOn(albedo, n, i.world, cutOut ? f.grassTint.w : 0, 1);
   if (skin) c += fleshSheen(c, albedo, n, i.world);
+  if (!PLAIN && d.e.z > 0) c += gloss(c, albedo, n, i.world);
+  // Beside the bicycle's picture lies its rear light.
+  if (d.e.z > 0 && i.uv.x > 1.5) c = float3(1, 0.01, 0.01) * lerp(0.45, 1.1, lowSun());
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;
   return float4(finish(c, i.world, i.pos.xy), a);
 }

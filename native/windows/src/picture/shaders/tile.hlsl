@@ -3,8 +3,8 @@
 // d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach.
 
 Texture2D<float4> tTree : register(t0);
+Texture2D<float4> tLight : register(t1);  // pv::tile::landLight
 
-static const float3 gridTint = float3(0.10, 0.14, 0.11);
 static const float tileSize = 10000;  // metres
 
 struct LandIn {
@@ -20,18 +20,17 @@ struct LandOut {
   float4 colour : COLOR;
 };
 
-// --- the air: dark overhead, light along the horizon, so that land and floor lead somewhere ---
+// --- the air: a bright studio, whose floor and back wall run into each other ---
 
-float3 skyAt(float up) {
-  float3 high = lerp(d.b.rgb, float3(0.15, 0.23, 0.33), exp(-2.6 * up));
-  return lerp(high, float3(0.50, 0.60, 0.67), 0.9 * exp(-9 * up));
-}
+static const float3 horizon = float3(0.84, 0.89, 0.92);
+
+float3 skyAt(float up) { return lerp(horizon, float3(0.42, 0.61, 0.78), 1 - exp(-2.6 * up)); }
 
 // clear: metres that one sees through it. The haze lies low: who looks from high above sees little of it.
 float4 inAir(float3 colour, float3 world, float clear) {
   float dist = distance(world, f.camPos.xyz), high = max(f.camPos.y - d.a.z, 1) / 1200;
   float far = dist / 36000, haze = 1 - exp(-dist / clear * (1 - exp(-high)) / high - 2 * far * far * far);
-  return float4(lerp(colour, skyAt(0), haze), 1);
+  return float4(lerp(colour, horizon, haze), 1);
 }
 
 float3 shown(float3 linearColour) { return pow(saturate(linearColour), 1 / 2.2); }
@@ -90,9 +89,9 @@ float lineAt(float value, float width, float pixels) {
 }
 
 // Contour lines fade before they would run into each other.
-float contour(float height, float step) {
+float contour(float height, float step, float pixels) {
   float at = height / step, width = fwidth(at);
-  return lineAt(at, width, 1.2) * saturate((0.3 - width) / 0.15);
+  return lineAt(at, width, pixels) * saturate((0.3 - width) / 0.15);
 }
 
 // Where the tile ends one sees its layers.
@@ -102,18 +101,22 @@ float3 cutEarth(float3 world) {
   return lerp(float3(0.050, 0.036, 0.026), float3(0.22, 0.165, 0.115), layer);
 }
 
+// Sun and sky on the land, 1 on a level place. n: the ground close by; the large forms come from the picture.
+float3 landLit(float2 metres, float3 n) {
+  float3 light = tLight.Sample(sClamp, float2(metres.x, -metres.y) / tileSize).rgb;
+  float sun = light.r * 3 * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
+  float open = 0.62 + 0.76 * light.b;
+  return d.c.w * open * float3(0.86, 1.00, 1.22) + (1 - d.c.w) * sun * float3(1.07, 1.00, 0.88);
+}
+
 float4 land_f(LandOut i) : SV_Target {
   float2 metres = i.world.xz;
   float pixel = pixelOf(metres), height = d.a.x + (i.world.y - d.a.x) / d.a.y;
-  float lines = 1 - max(0.22 * contour(height, 20), 0.38 * contour(height, 100));
-  float3 n = normalize(i.normal * float3(1.8, 1, 1.8)), colour = i.colour.rgb;  // gentle hills are seen too
+  float3 n = normalize(i.normal), colour = i.colour.rgb;
 
   // Lush and dry places, and tufts close by.
-  float fine = patches(metres, 9, pixel);
-  float dry = smoothstep(0.2, 0.8, 0.55 * patches(metres, 900, pixel) + 0.45 * patches(metres, 170, pixel));
-  float green = saturate((colour.g - colour.r) * 12);
-  colour *= lerp(0.82 + 0.34 * dry, lerp(float3(0.66, 0.86, 0.62), float3(1.36, 1.14, 1.10), dry), green);
-  colour *= 0.84 + 0.32 * fine;
+  float fine = patches(metres, 9, pixel), dry = patches(metres, 170, pixel);
+  colour *= (0.92 + 0.16 * fine) * lerp(float3(0.93, 0.98, 0.92), float3(1.08, 1.02, 1.06), dry);
 
   // Between trees that are drawn one by one there is shade and undergrowth.
   float wood = saturate((1 - i.colour.a) * 127.5);
@@ -122,11 +125,15 @@ float4 land_f(LandOut i) : SV_Target {
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
-  bool cut = min(inside.x, inside.y) < 0.02;
-  if (cut) colour = cutEarth(i.world);
-  colour *= d.c.w + (1 - d.c.w) * saturate(dot(n, d.c.xyz)) * 1.25;
-  if (d.a.w > 0.5 && i.colour.a > 0.99 && !cut) colour *= lines;
-  return inAir(shown(colour), i.world, 17000);
+  if (min(inside.x, inside.y) < 0.02) {
+    colour = cutEarth(i.world) * (0.75 + 0.5 * saturate(dot(n, d.c.xyz)));
+  } else {
+    colour *= landLit(metres, n);
+    // Each fifth line is a thick one.
+    float lines = max(0.34 * contour(height, 20, 1.1), 0.62 * contour(height, 100, 2.2));
+    if (d.a.w > 0.5 && i.colour.a > 0.99) colour = lerp(colour, colour * float3(0.42, 0.30, 0.20), lines);
+  }
+  return inAir(shown(colour), i.world, 30000);
 }
 
 // A little nearer along the line of sight: what lies on the land is not hidden by each of its waves.
@@ -136,14 +143,21 @@ LandOut mark_v(LandIn i) {
   return o;
 }
 
-// Signs, not land: no air before them.
-float4 mark_f(LandOut i) : SV_Target { return float4(shown(i.colour.rgb), 1); }
+// Signs, not land: no air before them. The road's band knows by its normal how far a place is from its middle (0 to
+// 1 at its border): it shows asphalt between pale edges, and the sign as a line on it.
+float4 mark_f(LandOut i) : SV_Target {
+  float3 sign = shown(i.colour.rgb);
+  if (i.normal.y > 0.5) return float4(sign, 1);
+  float away = abs(i.normal.x), soft = max(fwidth(i.normal.x), 1e-4);
+  float3 road = lerp(float3(0.25, 0.26, 0.28), float3(0.93, 0.93, 0.90), saturate((away - 0.74) / soft + 0.5));
+  return float4(lerp(sign, road, saturate((away - 0.38) / soft + 0.5)), 1);
+}
 
 // --- trees: pictures that stand on their foot and turn to the eye ---
 
 struct TreeIn {
   float4 posScale : IPOS;  // a negative scale mirrors the picture
-  float4 card : ICARD;     // width, height, where the foot is, tint
+  float4 card : ICARD;     // width, height, where the foot is, tint; negative: a row of trees, for far woods
 };
 
 struct TreeOut {
@@ -154,16 +168,25 @@ struct TreeOut {
   float3 tint : TINT;
 };
 
+// Single trees give way to rows of them, not all at the same distance: no border is seen.
+float standsAt(float2 foot, bool row, float own) {
+  float2 eye = f.camPos.xz;
+  float before = saturate(3 - 3.5 * distance(foot, eye) / distance(d.e.xy, eye));
+  float far = distance(foot, d.e.xy) / max(d.e.z, 1) - lerp(lerp(0.62, 0.97, own), 1, before);
+  return saturate((row ? far : -far) * 14);
+}
+
 TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   TreeOut o;
   float2 at = float2(id & 1, id >> 1);  // to the right and up
   float3 across = float3(f.camRight.x, 0, f.camRight.z);
   across = dot(across, across) > 1e-6 ? normalize(across) : float3(1, 0, 0);
-  float size = abs(i.posScale.w);
-  bool mirrored = i.posScale.w < 0;
+  float3 own = ofCell(floor(i.posScale.xz));
+  bool mirrored = i.posScale.w < 0, row = i.card.w < 0;
   float foot = mirrored ? 1 - i.card.z : i.card.z;
   float3 toEye = f.camPos.xyz - i.posScale.xyz;
-  size *= treesSeen(i.posScale.xyz);
+  float size = abs(i.posScale.w) * treesSeen(i.posScale.xyz) * standsAt(i.posScale.xz, row, own.z);
+  if (row) size *= saturate((0.5 - normalize(toEye).y) / 0.15);  // from above one would see between them
   float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + float3(0, at.y * i.card.y * size, 0);
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
   o.pos = toClip(world);
@@ -172,16 +195,17 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   // As if the crown were round.
   o.normal = normalize(0.8 * toEye + 0.5 * (2 * at.x - 1) * across + float3(0, 0.9 * at.y - 0.25, 0));
   // No two trees are of one green, and little light reaches the foot.
-  float3 own = ofCell(floor(i.posScale.xz));
-  o.tint = i.card.w * (0.7 + 0.55 * own.x) * lerp(1, float3(1.25, 1.05, 0.9), own.y) * (0.25 + 0.95 * at.y);
+  o.tint = abs(i.card.w) * (0.75 + 0.5 * own.x) * lerp(float3(0.92, 1, 0.95), float3(1.22, 1.05, 0.85), own.y);
+  o.tint *= row ? 0.75 + 0.75 * at.y : 0.25 + 0.95 * at.y;
   return o;
 }
 
 float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
-  float lit = 0.5 + 0.5 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
-  return inAir(shown(unpremultiply(texel) * i.tint * (d.c.w + 0.15 + (1 - d.c.w) * lit)), i.world, 17000);
+  float lit = 0.4 + 0.6 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
+  float3 light = landLit(i.world.xz, d.c.xyz * 0.8) * (0.45 + 0.9 * saturate(lit));
+  return inAir(shown(unpremultiply(texel) * i.tint * light), i.world, 30000);
 }
 
 // --- the studio's floor, and what is seen beyond it ---
@@ -209,15 +233,19 @@ FloorOut floor_v(uint id : SV_VertexID, uint part : SV_InstanceID) {
   return o;
 }
 
+// The model's shadow: dark at its foot, and long and soft away from the sun.
+float floorShade(float2 metres) {
+  float2 at = metres - float2(0.5, -0.5) * tileSize, half = 0.5 * tileSize;
+  float beside = length(max(abs(at) - half, 0)), cast = length(max(abs(at + 500 * sign(d.c.xz)) - half, 0));
+  return 0.30 * exp(-beside / 300) + 0.24 * (1 - smoothstep(0, 1500, cast));
+}
+
 float4 floor_f(FloorOut i) : SV_Target {
   float2 metres = i.world.xz, pixel = fwidth(metres);
   float3 away = i.world - f.camPos.xyz;
   if (i.sky > 0.5) return float4(skyAt(max(normalize(away).y, 0)), 1);
-  float2 small = float2(lineAt(metres.x / 200, pixel.x / 200, 1), lineAt(metres.y / 200, pixel.y / 200, 1));
-  float2 large = float2(lineAt(metres.x / 1000, pixel.x / 1000, 1), lineAt(metres.y / 1000, pixel.y / 1000, 1));
-  // Where many lines share a pixel they would shimmer.
-  float2 seen = saturate(2 - pixel / 100), seenFar = saturate(2 - pixel / 500);
-  float grid = max(0.45 * max(small.x * seen.x, small.y * seen.y), max(large.x * seenFar.x, large.y * seenFar.y));
-  grid *= saturate(1 - length(away) / 45000);
-  return inAir(d.b.rgb + gridTint * grid, i.world, 8000);
+  float2 lines = float2(lineAt(metres.x / 1000, pixel.x / 1000, 1), lineAt(metres.y / 1000, pixel.y / 1000, 1));
+  lines *= saturate(2 - pixel / 250);  // where many lines share a pixel they would shimmer
+  float grid = max(lines.x, lines.y) * saturate(1 - length(away) / 30000);
+  return inAir(d.b.rgb * (1 - floorShade(metres)) * (1 - 0.06 * grid), i.world, 14000);
 }

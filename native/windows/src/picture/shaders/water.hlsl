@@ -1,10 +1,12 @@
-// Lakes, streams, falling sheets and the mist at their foot. There is no picture of the surroundings to mirror: the
-// surface reflects a sky and dark slopes that are made up from the frame's light.
+// Lakes, streams, falling sheets and the mist at their foot. The surface mirrors the picture that was drawn before it,
+// and one sees its bed in the same. Where there is none (d.e.x is 0) or where that ends, it mirrors a sky and dark
+// slopes that are made up from the frame's light.
 // d.a: shallow colour, extinction in metres. d.b: deep colour, how much of the bed shows. d.tint: foam colour,
 // roughness. d.c: strength of the ripples, light scattered towards the viewer.
 
 Texture2D<float4> tRipples : register(t0);
 Texture2D<float4> tFoam : register(t1);
+Texture2D<float4> tDrawn : register(t2);  // as it is shown, without water
 
 struct WaterIn {
   float3 pos : POSITION;
@@ -145,6 +147,52 @@ float3 mirrored(float3 r) {
   return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
 
+// A lake lies still here and is ruffled there, in long bands across the wind.
+float ruffledAt(float2 xz) {
+  float2 along = float2(0.94 * xz.x + 0.34 * xz.y, 0.94 * xz.y - 0.34 * xz.x) + 0.4 * f.camPos.w;
+  return smoothstep(0.36, 0.64, 0.65 * eN(along * float2(0.004, 0.019)) + 0.35 * eN(along * float2(0.013, 0.061) + 7));
+}
+
+// Where something that r hits is in the picture. No shore's distance is known; that of most is near enough.
+float2 pictureOf(float3 world, float3 r) {
+  float4 clip = toClip(world + 600 * r);
+  return float2(0.5, -0.5) * clip.xy / max(clip.w, 0.01) + 0.5;
+}
+
+// The picture that a surface mirrors: waves draw it out towards the viewer.
+float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
+  r.y = max(r.y, 0.004);
+  float3 made = gradeOnly(mirrored(r), pixel), c = 0;
+  const int looks = 5;
+  for (int k = 0; k < looks; k++) {
+    float2 at = pictureOf(world, normalize(r + float3(0, spread * (k / (looks - 1.0) - 0.25), 0)));
+    // What stands beside the picture looks much like what is in it.
+    at.x = 1 - abs(1 - abs(at.x));
+    c += lerp(made, tDrawn.SampleLevel(sClamp, saturate(at), 0).rgb, saturate(12 * at.y)) / looks;
+  }
+  return c;
+}
+
+// Water over its bed, all in the colours of the picture.
+float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 bright) {
+  bool lake = i.water.w < 0.5;
+  float dist = distance(i.world, f.camPos.xyz), depth = max(i.water.x, 0);
+  float ruffled = lake ? ruffledAt(i.uv) : 0.5;
+  float3 n = normalize(float3(o.n.x, lerp(3.5, 1.2, ruffled), o.n.z));
+  float3 r = reflect(-v, n);
+  float fresnel = 0.02 + 0.98 * pow(1 - saturate(dot(n, v)), lerp(5, 6.5, ruffled));
+  float3 picture = mirroredPicture(i.world, r, lerp(0.01, 0.14, ruffled) * smoothstep(2, 90, dist), i.pos.xy);
+
+  // Its bed is bent by the waves; red is the first to go with depth.
+  float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
+  float way = depth * (1 + 1 / max(v.y, 0.25));
+  float3 through = exp(-way * float3(1.5, 0.55, 0.62) / d.a.w * 2);
+  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.62, saturate(6 * depth));
+  float3 c = lerp(finish(body * 0.55, i.world, i.pos.xy), bed, through * d.b.w);
+  c = lerp(c, picture, fresnel) + bright;
+  return float4(lerp(c, finish(d.tint.rgb * 0.8 * presentLight(), i.world, i.pos.xy), o.foam), o.rim);
+}
+
 float4 water_f(WaterOut i) : SV_Target {
   Spot s;
   s.uv = i.uv;
@@ -166,6 +214,11 @@ float4 water_f(WaterOut i) : SV_Target {
   float shininess = 2 / max(d.tint.w * d.tint.w, 0.0001);
   float glint = pow(max(dot(r, f.sunDir.xyz), 0), shininess) * (shininess + 2) / 8;
   float3 body = o.base * light * (1 + d.c.y * pow(max(dot(-v, f.sunDir.xyz), 0), 4));
+  if (!PLAIN && !sheet && d.e.x > 0.5) {
+    float4 seen = overPicture(i, o, v, body, sun * glint * high * (1 - o.foam));
+    if (jointHides(i.world.xz, true)) seen.a = 0;
+    return seen;
+  }
   float3 c = lerp(body, mirrored(r), fresnel * (sheet ? 0.4 : 1)) + sun * glint * high * (1 - o.foam);
   c = lerp(c, d.tint.rgb * light, o.foam);
   float alpha = saturate(max(lerp(o.alpha, 1, sheet ? 0 : fresnel), o.foam)) * o.rim;

@@ -35,10 +35,10 @@ pv::tile::Path sampleRoad() {
   return pv::tile::smoothRoad(road, true, 10);  // as lands keep theirs
 }
 
-std::int32_t landPicture(App& app, const char* land, int width, int height) {
-  pv::tile::TileDoc doc = pv::tile::newTileDoc("sample", "Sample", land, "hills", 0);
+std::int32_t landPicture(App& app, pv::tile::Path road, int width, int height) {
+  pv::tile::TileDoc doc = pv::tile::newTileDoc("sample", "Sample", "temperate", "hills", 0);
   doc.road.loop = true;
-  doc.road.points = sampleRoad();
+  doc.road.points = std::move(road);
   const pv::RgbaImage picture = pv::tile::renderPreview(doc, nullptr, width, height);
   return app.ui.addBitmap(picture.pixels.data(), picture.width, picture.height);
 }
@@ -62,7 +62,7 @@ void beginSample(App& app) {
 }
 
 void addLands(App& app, TileStudioView& studio) {
-  studio.recentPicture = landPicture(app, "temperate", 720, 405);
+  studio.recentPicture = landPicture(app, sampleRoad(), 720, 405);
   TileListEntry land = {
       .id = "a", .name = "Hill country", .landLabel = "Temperate forest", .roadLength = 14820};
   land.summary = "road drawn, trees on auto + painted";
@@ -128,7 +128,8 @@ void deleteLand(Ui& ui) {
 
 bool showNewLand(CaptureRun& run, App& app) {
   const bool shown = showSheet<openNewLand>(run, app);
-  sampleStudio().lands.previewPicture = landPicture(app, "temperate", 400, 225);
+  app.ui.impl->state<TileUi>().newStart = 1;  // hills
+  sampleStudio().lands.previewPicture = landPicture(app, {}, 480, 180);
   for (const char letter : std::string_view("Hill country"))
     app.ui.character(static_cast<unsigned char>(letter));
   return shown;

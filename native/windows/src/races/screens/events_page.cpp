@@ -37,7 +37,6 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
     column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRide(ui, RideAudience::Chosen); });
   column.y += 84 * s;
   drawStatus(column, state);
-  column.width = std::min(1200 * s, column.width);
   drawRacesSection(column, state);
   for (const SocialEvent& event : state.events) {
     if (drawEventCard(column, event) == Piece::leftPage) return;

@@ -79,8 +79,10 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
   const float s = impl.scale;
   const bool open = now >= race.roomOpensAt;
   const UiRect card{column.x, column.y, column.width, cardHeight * s};
-  const float x = card.x + 24 * s, right = card.x + card.w - 20 * s, room = card.w - 560 * s;
+  const float picture = cardHeight * 16 / 9 * s, x = card.x + picture + 24 * s;
+  const float right = card.x + card.w - 20 * s, room = card.w - picture - 560 * s;
   impl.fillRoundRect(card, 16 * s, open ? openRoomColour : listRowColour);
+  roadPicture(column, race.world, {card.x, card.y, picture, card.h}, 16 * s);
   impl.label(race.title, x, card.y + 14 * s, {.size = 21 * s, .weight = 600, .maxWidth = room}, ink);
   const std::string line =
       joinDots({pv::eventTimeText(race.startsAt), pv::distanceText(race.distanceM, column.frame.imperial, 1),
@@ -90,10 +92,11 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
              open ? accent : faded(secondaryText, 0.9f));
   impl.label(stateOf(race, open), x, card.y + 82 * s, {.size = 15 * s, .weight = 600, .maxWidth = room},
              accent);
-  categoryChips(impl, race, riderCategory, right - (4 * 64 + 250) * s, card.y + 20 * s);
+  categoryChips(impl, race, riderCategory, right - (4 * 64 + 250) * s, card.y + (cardHeight - 58) / 2 * s);
 
-  UiRect button{right - 230 * s, card.y + 14 * s, 230 * s, 46 * s};
-  if (mayJoin(race, now)) {
+  const bool joins = mayJoin(race, now);
+  UiRect button{right - 230 * s, card.y + (joins ? 14 : (cardHeight - 46) / 2) * s, 230 * s, 46 * s};
+  if (joins) {
     if (!race.installed)
       impl.label("This road is not on this PC", right, button.y + 12 * s,
                  {.size = 15 * s, .maxWidth = button.w}, faded(ink, 0.55f), Align::Right);

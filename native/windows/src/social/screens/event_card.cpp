@@ -5,8 +5,11 @@
 #include "platform/clock.h"
 #include "social/screens/report.h"
 #include "social/social_ui.h"
+#include "ui/kit/cards.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
+#include "worlds/catalog_view.h"
 
 namespace pvw {
 
@@ -47,19 +50,30 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   return Piece::drawn;
 }
 
+void roadPicture(const PageColumn& column, std::string_view world, const UiRect& rect, float radius) {
+  std::int32_t picture = -1;
+  if (const CatalogView* catalog = column.frame.catalog; catalog && catalog->worlds) {
+    const auto found = std::ranges::find(*catalog->worlds, world, &pv::WorldEntry::id);
+    if (found != catalog->worlds->end())
+      picture = found->smallPicture >= 0 ? found->smallPicture : found->largePicture;
+  }
+  cardImage(column.impl, picture, rect, radius);
+}
+
 Piece drawEventCard(PageColumn& column, const SocialEvent& event) {
-  constexpr float height = 92, actionWidth = 250;
+  constexpr float height = 108, pictureWidth = 192, actionWidth = 250;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const UiRect card{column.x, column.y, column.width, height * s};
   column.y += height * s;
   impl.fillRoundRect(card, 16 * s, event.roomOpen ? openRoomColour : listRowColour);
-  const float x = card.x + 24 * s, room = card.w - 400 * s;
-  impl.label(event.title, x, card.y + 16 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(joinDots({event.when, event.worldName, event.groupName}, "  ·  "), x, card.y + 52 * s,
+  roadPicture(column, event.world, {card.x, card.y, pictureWidth * s, card.h}, 16 * s);
+  const float x = card.x + (pictureWidth + 24) * s, room = card.w - (pictureWidth + 400) * s;
+  impl.label(event.title, x, card.y + 24 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(joinDots({event.when, event.worldName, event.groupName}, "  ·  "), x, card.y + 60 * s,
              {.size = 16 * s, .maxWidth = room}, event.roomOpen ? accent : faded(secondaryText, 0.9f));
 
-  const UiRect area{card.x + card.w - (20 + actionWidth) * s, card.y + 20 * s, actionWidth * s, 52 * s};
+  const UiRect area{card.x + card.w - (20 + actionWidth) * s, card.y + 28 * s, actionWidth * s, 52 * s};
   if (drawWayIn(column, event, area, Align::Right) == Piece::leftPage) return Piece::leftPage;
   if (!event.mine && !event.id.empty() &&
       impl.button("…", {area.x - 66 * s, area.y + 4 * s, 54 * s, 44 * s}, ButtonStyle::Quiet))

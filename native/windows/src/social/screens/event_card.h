@@ -19,6 +19,9 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
 
 inline constexpr Colour openRoomColour{0.16f, 0.13f, 0.12f, 1};  // of a card that can be joined now
 
+// The picture of a road that this PC lists, or hills.
+void roadPicture(const PageColumn& column, std::string_view world, const UiRect& rect, float radius);
+
 // A race in one line; a click opens it.
 void drawRaceRow(PageColumn& column, const pv::social::Race& race, std::string_view detail);
 

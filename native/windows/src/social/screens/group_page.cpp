@@ -132,9 +132,10 @@ void drawNextRide(PageColumn& column, const SocialState& state) {
   const float s = impl.scale;
   const GroupRide& ride = state.open.rides.front();
   const UiRect box{column.x, column.y, column.width, 214 * s};
-  const float x = box.x + 24 * s, room = box.w - 48 * s;
+  const float picture = 0.4f * box.w, x = box.x + 24 * s, room = box.w - picture - 48 * s;
   column.y += box.h + 18 * s;
   impl.fillRoundRect(box, 18 * s, rideColour);
+  roadPicture(column, ride.world, {box.x + box.w - picture, box.y, picture, box.h}, 18 * s);
   impl.sectionLabel("NEXT RIDE", x, box.y + 34 * s, accent);
   impl.label(ride.title, x, box.y + 46 * s, {.size = 28 * s, .weight = 600, .maxWidth = room}, ink);
   impl.label(rideLine(ride), x, box.y + 90 * s, {.size = 17 * s, .maxWidth = room},

@@ -11,6 +11,7 @@
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
+#include "worlds/catalog_view.h"
 
 namespace pvw {
 namespace {
@@ -117,41 +118,58 @@ std::string groupLine(const GroupSummary& group) {
   return group.members <= 0 ? "Open to join" : plural(group.members, "rider");
 }
 
-bool groupCard(Ui::Impl& impl, const GroupSummary& group, const UiRect& card) {
-  const float s = impl.scale, x = card.x + 22 * s, room = card.w - 44 * s;
+// Where the group rides next; without a ride, one of all roads: neighbours have different ones.
+std::string roadOf(const PageColumn& column, const SocialState& state, const GroupSummary& group,
+                   std::size_t place) {
+  const auto next = std::ranges::find(state.events, group.id, &SocialEvent::groupId);
+  if (next != state.events.end()) return next->world;
+  const CatalogView* catalog = column.frame.catalog;
+  if (!catalog || !catalog->worlds || catalog->worlds->empty()) return "";
+  return (*catalog->worlds)[(place + 1) % catalog->worlds->size()].id;
+}
+
+bool groupCard(PageColumn& column, const SocialState& state, const GroupSummary& group, std::size_t place,
+               const UiRect& card) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale, picture = std::min(0.42f * card.w, card.h * 21 / 9);
+  const float x = card.x + picture + 22 * s, room = card.w - picture - 44 * s;
   const bool clicked = impl.listRow(card, 16 * s);
+  roadPicture(column, roadOf(column, state, group, place), {card.x, card.y, picture, card.h}, 16 * s);
   impl.badge(group.official    ? "OFFICIAL"
              : group.isPrivate ? "BY INVITATION"
                                : "OPEN",
-             x, card.y + 18 * s, group.official ? accent : secondaryText);
+             x, card.y + 22 * s, group.official ? accent : secondaryText);
   if (group.role == "owner" || group.role == "admin") {
     const std::string_view role = group.role == "owner" ? "YOU RUN IT" : "ADMINISTRATOR";
     const PillLook look{.colour = ink};
-    pill(impl, role, card.x + card.w - 22 * s - pillWidth(impl, role, look), card.y + 18 * s, look);
+    pill(impl, role, card.x + card.w - 22 * s - pillWidth(impl, role, look), card.y + 22 * s, look);
   }
-  impl.label(group.name, x, card.y + 52 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(groupLine(group), x, card.y + 88 * s, {.size = 16 * s, .maxWidth = room},
+  impl.label(group.name, x, card.y + 62 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(groupLine(group), x, card.y + 98 * s, {.size = 16 * s, .maxWidth = room},
              group.nextRide.empty() ? secondaryText : accent);
   return clicked;
 }
 
-Piece drawGroupGrid(PageColumn& column, const std::vector<GroupSummary>& groups) {
-  const float s = column.impl.scale, gap = 22 * s, height = 128 * s;
-  const std::size_t columns = column.width > 1300 * s ? 3 : 2;
+// Few groups share the whole width.
+Piece drawGroupGrid(PageColumn& column, const SocialState& state, const std::vector<GroupSummary>& groups) {
+  const std::size_t first = &groups == &state.myGroups ? 0 : state.myGroups.size();
+  const float s = column.impl.scale, gap = 22 * s, height = 152 * s;
+  const std::size_t columns = std::min<std::size_t>(groups.size(), column.width > 1700 * s ? 3 : 2);
   const float width = (column.width - static_cast<float>(columns - 1) * gap) / static_cast<float>(columns);
   for (std::size_t i = 0; i < groups.size(); ++i) {
     const UiRect card{column.x + static_cast<float>(i % columns) * (width + gap),
                       column.y + static_cast<float>(i / columns) * (height + gap), width, height};
-    if (groupCard(column.impl, groups[i], card)) return openGroupCard(column, groups[i].id);
+    if (groupCard(column, state, groups[i], first + i, card)) return openGroupCard(column, groups[i].id);
   }
   column.y += static_cast<float>((groups.size() + columns - 1) / columns) * (height + gap) + 14 * s;
   return Piece::drawn;
 }
 
-Piece drawGroupList(PageColumn& column, std::string_view title, const std::vector<GroupSummary>& groups) {
+Piece drawGroupList(PageColumn& column, const SocialState& state, std::string_view title,
+                    const std::vector<GroupSummary>& groups) {
   if (groups.empty()) return Piece::drawn;
   sectionTitle(column, title);
-  return drawGroupGrid(column, groups);
+  return drawGroupGrid(column, state, groups);
 }
 
 // --- what is coming up ---
@@ -228,10 +246,10 @@ void drawGroupsPage(PageColumn& column, const SocialState& state) {
   drawStanding(column, state);
   drawJoinByCode(column);
   if (drawFounders(column, state) == Piece::leftPage) return;
-  if (drawGroupList(column, "YOUR GROUPS", state.myGroups) == Piece::leftPage) return;
+  if (drawGroupList(column, state, "YOUR GROUPS", state.myGroups) == Piece::leftPage) return;
   if (drawEventsSection(column, state) == Piece::leftPage) return;
-  if (drawGroupList(column, state.myGroups.empty() ? "START HERE" : "OPEN TO JOIN", state.discoverGroups) ==
-      Piece::leftPage)
+  if (drawGroupList(column, state, state.myGroups.empty() ? "START HERE" : "OPEN TO JOIN",
+                    state.discoverGroups) == Piece::leftPage)
     return;
   if (state.groupsFetch.loaded && state.myGroups.empty() && state.discoverGroups.empty() &&
       state.groupsFetch.error.empty())
