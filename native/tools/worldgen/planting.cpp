@@ -23,18 +23,8 @@ constexpr float clearOfRoad = 11, clearOfWater = 4, steepest = 0.75f;
 
 constexpr std::uint16_t reeds = 5;  // among the kinds of grass
 
-enum Tree : std::uint16_t {
-  oak,
-  beech,
-  birch,
-  golden,
-  clump,
-  spruce,
-  fir,
-  pine,
-  young,
-  undergrowth
-};  // as trees::kinds
+// In the order of trees::kinds.
+enum Tree : std::uint16_t { oak, beech, birch, golden, clump, spruce, fir, pine, young, undergrowth };
 
 std::vector<std::string> treeNames() {
   std::vector<std::string> names;
