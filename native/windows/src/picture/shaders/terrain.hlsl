@@ -288,6 +288,14 @@ float3 meadowOf(float3 colour, float4 splat, float4 cover, float tufts, float di
   return colour * lerp(1, float3(1.08, 0.96, 0.86), smoothstep(0.5, 0.9, splat.w + 0.45 * tufts));
 }
 
+// Hills are made of squares of 150 m: what shapes them in between comes from noise. Answers how light it is there.
+float reliefOn(inout float3 n, float3 world, float share) {
+  float2 at = patternAt(world.xz) * 0.013;
+  float high = eFbm(at);
+  n = normalize(n - float3(eFbm(at + float2(0.12, 0)) - high, 0, eFbm(at + float2(0, 0.12)) - high) * 5 * share);
+  return lerp(1, 0.55 + 0.9 * high, share);
+}
+
 void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   float2 back = towardsEye(i.world, n);
   float dist = distance(i.world, f.camPos.xyz);
@@ -328,7 +336,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   }
   float bareRock = (1 - smoothstep(0.62, 0.72, n.y + 0.2 * tufts)) * (1 - wood);
   float rough = smoothstep(250, 1200, dist) * lerp(0.5, 1, max(stone, bareRock));
-  if (!PLAIN && rough > 0) albedo *= cragsOn(n, i.world, rough);
+  if (!PLAIN && rough > 0) albedo *= reliefOn(n, i.world, rough);
   n = bladeNormal(n, 1 - stone);
   layRock(i, bareRock, dist, albedo, n);
 }
