@@ -186,6 +186,9 @@ float3 meadowTone(float2 xz, float pixel, float blades) {
   return tone;
 }
 
+// What grass near the eye stands on lies in its shade.
+float belowGrass(float dist) { return PLAIN ? 1 : lerp(0.72, 1, smoothstep(6, 50, dist)); }
+
 // Loose stones beside an imported road: where its asphalt crumbles, and on the first metre of the verge.
 float3 gravelOn(float2 xz, float pixel) {
   float stones = 0.5 * grainAt(xz, 9, pixel) + 0.5 * grainAt(xz.yx, 31, pixel), dust = eN(0.7 * xz);

@@ -119,7 +119,7 @@ float3 leafColour(Species s, float3 c, float3 meadow, float t, float height) {
     // But for what blooms: no blade is as red, blue or white.
     float bloom = smoothstep(0.02, 0.10, max(c.r, c.b) - c.g * 0.85) + smoothstep(0.35, 0.5, c.b);
     float3 blades = lerp(c, meadow * (0.22 + light / 0.084), s.hi.w) * (0.66 + 0.74 * height);
-    return lerp(blades, 1.3 * c, saturate(bloom));
+    return lerp(blades, (1.3 - 0.7 * afterSunset()) * c, saturate(bloom));
   }
   return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
@@ -137,6 +137,7 @@ float4 plantColour(PlantOut i, float least) {
   // which are dark from below, and by night they stand dark before the sky.
   float mode = tSpecies.Load(int(i.look.x) * 4 + 2).w;
   float3 n = normalize(i.normal), rim = 0;
+  if (mode > 3.5) n = normalize(0.6 * n + float3(0, 0.8, 0));
   if (mode > 0.5 && mode < 3.5) {
     n = normalize(0.3 * n + float3(0, 1, 0));
     c *= eveningBelowCrowns(i.world.xz);
