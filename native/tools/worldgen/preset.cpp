@@ -109,7 +109,6 @@ Preset lakePreset() {
   p.road = roadThrough(lakeControls(), true, 0, 26);
   p.seed = 23;
   p.lake = p.venue = p.animals = true;
-  p.photographedSky = true;
   p.shift = 20480;
   p.latitude = 51.18, p.longitude = -115.57;
   return p;

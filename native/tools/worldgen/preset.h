@@ -29,7 +29,6 @@ struct Preset {
   std::vector<std::size_t> alpsAt;  // the points where walls and huts stand beside the road
   double lift = 0;                  // raises the finished world
   double shift = 0;                 // moves the finished world along x and z
-  bool photographedSky = false;
   double latitude = 47, longitude = 12;
   double farLand = 6000;  // metres of land around the road
 

@@ -34,7 +34,6 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   if (preset.venue) add("/textures/structures/", {"banner.png", "boards.png", "flags.png"});
   if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg", "dressed_stone.jpg"});
   if (preset.painted) add("/textures/env/", {"grass.png", "rock.png", "stone.png", "plants.png"});
-  if (preset.photographedSky) files.push_back(photographedSkyPath);
   return files;
 }
 

@@ -6,8 +6,6 @@
 
 namespace worldgen {
 
-inline constexpr const char* photographedSkyPath = "/textures/sky/clouds.hdr";
-
 // Every file outside its own folder that a world may ask for. The program deletes what no kept world lists.
 std::vector<std::string> sharedFiles(const Preset& preset);
 

@@ -41,7 +41,7 @@ float2 heaps(float2 at, float2 drift) {
     float body = eFbmOf((at * (1 + 0.22 * y) + drift) * 1.7 + bend, 2);
     float inside = body + billows - lerp(0.53, 0.68, y * y);
     // Thin borders shine, a thick foot is dark, and the side away from the sun.
-    float bright = lerp(1, 0.1 + 0.9 * y, saturate(14 * inside)) * saturate(0.8 + 4 * (body - behind));
+    float bright = lerp(1, 0.1 + 0.9 * y, saturate(14 * inside)) * saturate(0.8 + 5 * (body - behind));
     float left = (1 - cover) * saturate(9 * inside) * (PLAIN ? 1 : 0.6);
     light += left * bright;
     cover += left;
@@ -56,7 +56,7 @@ float3 clouded(float3 c, float3 dir) {
   cloud.x *= smoothstep(0.03, 0.20, dir.y);
   // Measured against the air, which every look and every hour sets.
   float air = luminance(f.fog.rgb), late = afterSunset();
-  float3 bright = lerp(f.fog.rgb, air.xxx, 0.9) * 2.9, shaded = lerp(f.fog.rgb, air.xxx, 0.4) * 0.8;
+  float3 bright = lerp(f.fog.rgb, air.xxx, 0.9) * 3.1, shaded = lerp(f.fog.rgb, air.xxx, 0.4) * 0.6;
   bright *= lerp(1, f.sunColor.rgb / max(luminance(f.sunColor.rgb), 1e-3), 0.5);
   if (late > 0) {
     // The sun that has set still reaches them from below, those far off most.
@@ -95,7 +95,9 @@ float3 photographedSky(float3 dir) {
 float3 milkyWay(float3 dir) {
   float3 g = float3(dot(f.n.galX.xyz, dir), dot(f.n.galY.xyz, dir), dot(f.n.galZ.xyz, dir));
   float2 uv = float2(0.5 - atan2(g.y, g.x) / (2 * M_PI_F), 0.5 - asin(clamp(g.z, -1, 1)) / M_PI_F);
-  return tMilkyWay.SampleLevel(sSky, uv, 0).rgb * float3(0.14, 0.26, 0.60) * f.n.mw.x * smoothstep(0, 0.35, dir.y);
+  // Countless stars of their own, most too close to tell apart.
+  float grain = PLAIN ? 1 : 0.45 + 0.5 * eN(uv * float2(700, 350)) + 0.6 * eN(uv * float2(2600, 1300));
+  return grain * tMilkyWay.SampleLevel(sSky, uv, 0).rgb * float3(0.07, 0.12, 0.26) * f.n.mw.x * smoothstep(0, 0.35, dir.y);
 }
 
 // A ball that the real sun lights: its phase and how it leans come out by themselves.
