@@ -187,7 +187,7 @@ float3 meadowTone(float2 xz, float pixel, float blades) {
 }
 
 // What grass near the eye stands on lies in its shade.
-float belowGrass(float dist) { return PLAIN ? 1 : lerp(0.72, 1, smoothstep(6, 50, dist)); }
+float belowGrass(float dist) { return lerp(0.8, 1, smoothstep(6, 50, dist)); }
 
 // Loose stones beside an imported road: where its asphalt crumbles, and on the first metre of the verge.
 float3 gravelOn(float2 xz, float pixel) {
