@@ -25,20 +25,20 @@ std::vector<float3> placeSprays(const Broadleaf& tree, Random& random) {
   const auto noise = [&](float a, float b, float cells, std::uint32_t seed) {
     return tools::valueNoise(a / half * cells + 40, b / half * cells + 40, face + seed);
   };
-  const float open = 0.82f + 0.24f * tree.airy;
+  const float open = 0.93f + 0.16f * tree.airy;
   std::vector<float3> sprays;
   for (int tries = 0; static_cast<int>(sprays.size()) < number && tries < 20 * number; ++tries) {
     const float up = random.unit(), turn = random.unit() * 2 * pi, across = std::cos(turn),
                 near = std::sin(turn);
     // No crown is round: one side had more light, and boughs of all lengths reach out of it.
-    const float lump = 0.50f + 0.38f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2.4 * up, face) +
-                       0.42f * tools::valueNoise(2.7 * across + 9, 2.7 * near + 6 * up, face + 1);
+    const float lump = 0.42f + 0.31f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2.4 * up, face) +
+                       0.34f * tools::valueNoise(2.7 * across + 9, 2.7 * near + 6 * up, face + 1);
     const float reach = half * outline(tree, up) * lump * std::pow(random.unit(), 0.36f);
-    const float3 at = {across * reach, std::max(low + crown * up * 0.97f, 0.02f * tree.height), near * reach};
+    const float3 at = {across * reach, std::max(low + crown * up * 0.91f, 0.02f * tree.height), near * reach};
     // Three views of one cloud: gaps go through it from all sides.
     const float y = at.y / tree.boughHeight;
-    const float cloud = noise(at.x, y, 3.4f, 2) + noise(at.z, y, 3.4f, 3) +
-                        0.5f * noise(at.x, at.z, 2.6f, 4) + 0.5f * noise(at.x + at.z, y, 8, 5);
+    const float cloud = noise(at.x, y, 2.7f, 2) + noise(at.z, y, 2.7f, 3) +
+                        0.6f * noise(at.x, at.z, 2.6f, 4) + 0.4f * noise(at.x + at.z, y, 7, 5);
     if (cloud > 1.5f * open + random.between(-0.12f, 0.12f)) sprays.push_back(at);
   }
   return sprays;

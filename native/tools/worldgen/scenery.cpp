@@ -28,8 +28,8 @@ Plan plantStands(const Preset& preset, const Land& land, const GroundMesh& surfa
   for (double z = extent.top - reach; z < extent.bottom + reach; z += cell) {
     for (double x = extent.left - reach; x < extent.right + reach; x += cell) {
       const double px = x + random.between(-20, 20), pz = z + random.between(-20, 20);
-      const float chance = random.unit(), size = random.between(0.75f, 1.15f), turn = random.unit();
-      const float tint = random.between(0.8f, 1.05f), mix = random.between(-0.2f, 0.2f);
+      const float chance = random.unit(), size = random.between(0.75f, 1.35f), turn = random.unit();
+      const float tint = random.between(0.55f, 0.75f), mix = random.between(-0.2f, 0.2f);
       const float d = land.roadDistance(px, pz);
       if (d < nearest || d > reach || land.wood(px, pz) < 0.55f) continue;
       const Ground ground = land.at(px, pz);
@@ -129,7 +129,9 @@ void addTreelines(const Preset& preset, const Land& land, const GroundMesh& surf
     for (int i = 0; i < 72; ++i) {
       const double a = i * 0.0872664626, px = from.x + ring * std::cos(a), pz = from.z + ring * std::sin(a);
       const Ground ground = land.at(px, pz);
-      if (ground.road.distance < ring * 0.5 || ground.height - ground.road.wide > 420) continue;
+      if (ground.road.distance < ring * 0.5 || ground.height - ground.road.wide > 420 ||
+          land.wood(px, pz) < 0.8f)
+        continue;
       if (ground.height > best) best = ground.height, x = px, z = pz;
     }
     if (best < -1e8) continue;
@@ -146,9 +148,9 @@ void addTreelines(const Preset& preset, const Land& land, const GroundMesh& surf
       const float foot = surface.height(x, z) - 1.5f + static_cast<float>(preset.lift);
       const float weight = pv::smoothstep01(std::min(share, 1 - share) * 5);
       for (const float up : {0.0f, 1.0f}) {
-        positions.insert(positions.end(), {static_cast<float>(x + preset.shift), foot + 24 * up,
+        positions.insert(positions.end(), {static_cast<float>(x + preset.shift), foot + 16 * up,
                                            static_cast<float>(z + preset.shift)});
-        uvs.insert(uvs.end(), {share * 3, up});
+        uvs.insert(uvs.end(), {share * 4.5f, up});
         weights.push_back(weight);
       }
       if (i < columns) {

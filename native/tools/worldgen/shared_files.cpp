@@ -12,7 +12,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/textures/terrain/", {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg",
                              "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg"});
   add("/textures/road/", {"asphalt_diff.jpg", "asphalt_nor.jpg"});
-  add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg"});
+  add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg", "sward.webp"});
   add("/textures/forest/cards/", {"cards.json"});
   for (const std::string kind : trees::kinds) {
     for (const char* individual : trees::individuals)

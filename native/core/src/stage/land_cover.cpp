@@ -49,8 +49,8 @@ Cover LandCover::at(const Place& place) const {
   // Valleys are cleared, slopes are left to the wood; beside the road one looks into the open.
   const float slopes = smoothstep01((above - 10) / 170) * 0.55f + 0.35f * steep;
   const float beside = 26 + 120 * smoothstep01((noise_.value(x / 260 + 9, z / 260) - 0.35f) / 0.3f);
-  cover.wood = (0.22f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
-               smoothstep01((place.fromRoad - beside) / 40);
+  cover.wood = (0.27f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
+               smoothstep01((place.fromRoad - beside) / 40) * smoothstep01((place.level - 0.68f) / 0.10f);
   // Boulders were cleared away beside the road.
   cover.stone = smoothstep01((place.fromRoad - 15) / 60) *
                 std::max(0.10f * heath + 0.8f * bare,

@@ -45,7 +45,8 @@ class RoadHeight {
   void add(float height, float squaredDistance, int place) {
     constexpr float passM = 20;
     constexpr int samePass = 1;  // places
-    const float weight = 1 / ((squaredDistance + 25) * (squaredDistance + 25));
+    // Its power decides how the land climbs from one leg of a hairpin to the next: with 2 there is a wall between them.
+    const float weight = 1 / ((squaredDistance + 25) * std::sqrt(squaredDistance + 25));
     weight_ += weight;
     height_ += height * weight;
     nearest_ = std::min(nearest_, squaredDistance);
@@ -84,6 +85,27 @@ RoadGround::RoadGround(const RouteLine& line, const RibbonLook& look, const Valu
   }
   findBlocks(road);
   parallelFor(blockCount(), [&](int i) { shape(blocks_[static_cast<std::size_t>(i)], road, noise); });
+  roughen(noise);
+}
+
+// Steep land is broken: ribs, gullies and ledges in place of one smooth face.
+void RoadGround::roughen(const ValueNoise& noise) {
+  constexpr float deepM = 16;
+  std::vector<std::vector<float>> rough(blocks_.size());
+  parallelFor(blockCount(), [&](int at) {
+    Block& block = blocks_[static_cast<std::size_t>(at)];
+    std::vector<float>& changes = rough[static_cast<std::size_t>(at)];
+    forEachCorner(block, [&](const Corner& corner, int i, int j) {
+      const float x = static_cast<float>(i) * look_.cell, z = static_cast<float>(j) * look_.cell;
+      const float steep = 1 - smoothstep01((normalAt(i, j, corner).y - 0.70f) / 0.22f);
+      const float rib = 0.6f * noise.value(x / 31, z / 31) + 0.4f * noise.value(x / 14 + 5, z / 14) - 0.5f;
+      changes.push_back(deepM * rib * steep * smoothstep01((corner.fromRoad - 16) / 24));
+    });
+  });
+  for (std::size_t at = 0; at < blocks_.size(); ++at) {
+    const float* change = rough[at].data();
+    forEachCorner(blocks_[at], [&](Corner& corner, int, int) { corner.height += *change++; });
+  }
 }
 
 void RoadGround::findBlocks(const std::vector<float3>& road) {
@@ -123,7 +145,7 @@ void RoadGround::shape(Block& block, const std::vector<float3>& places, const Va
       const float x = static_cast<float>(i) * look_.cell, z = static_cast<float>(j) * look_.cell;
       const float away = road.nearest();
       const float sunk = (1 - smoothstep01((away - 6) / 16)) * 0.45f;
-      const float bumps = (noise.value(x / 55, z / 55) - 0.5f) * smoothstep01((away - 30) / 170) * 0.18f;
+      const float bumps = (noise.value(x / 55, z / 55) - 0.5f) * smoothstep01((away - 14) / 80) * 0.16f;
       const float hills = (noise.layered(x / 210, z / 210) - 0.42f) * smoothstep01((away - 14) / 136);
       Corner& corner = block.corners[cornerIndex(i, j)];
       corner.fromRoad = away;

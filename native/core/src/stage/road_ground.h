@@ -57,6 +57,7 @@ class RoadGround {
   void forEachCorner(Block& block, Use use) const;  // use(corner, i, j)
   void findBlocks(const std::vector<float3>& road);
   void shape(Block& block, const std::vector<float3>& places, const ValueNoise& noise) const;
+  void roughen(const ValueNoise& noise);
   const Corner* find(int i, int j) const;  // none where there is no ground
   float heightAbove(float3 point) const;   // of the ground; below 0 where it lies lower
   void sink(float3 point, float depth);

@@ -17,8 +17,8 @@
 #include "repeating_noise.h"
 #include "road_ground.h"
 #include "road_horizon.h"
+#include "upright_pictures.h"
 #include "value_noise.h"
-#include "wood_picture.h"
 
 namespace pv {
 
@@ -102,7 +102,7 @@ std::vector<Line> join(const Crossings& right, const Crossings& down, float2 fro
 // Equally far apart, and without the corners of the grid.
 Line columnsOf(const Line& line) {
   Line soft = line;
-  for (int pass = 0; pass < 2; ++pass) {
+  for (int pass = 0; pass < 5; ++pass) {
     Line last = soft;
     for (std::size_t i = 1; i + 1 < soft.size(); ++i)
       soft[i] = last[i] * 0.5f + (last[i - 1] + last[i + 1]) * 0.25f;
@@ -116,6 +116,8 @@ Line columnsOf(const Line& line) {
     for (; at <= size; at += columnM) columns.push_back(soft[i] + way * (at / size));
     left = at - size;
   }
+  if (left < columnM / 2) columns.push_back(soft.back());
+  columns.back() = soft.back();  // rows meet at their ends, and at the borders of blocks
   return columns;
 }
 
@@ -135,8 +137,7 @@ class Block {
   }
 
   std::optional<TileMesh> build() {
-    // Each row rises above the one before it, so that a slope is all crowns.
-    for (const float within : {0.0f, 0.08f, 0.17f, 0.28f, 0.41f, 0.56f}) {
+    for (const float within : {0.0f, 0.10f}) {
       const auto isBetween = [&](const Corner& a, const Corner& b) {
         return (a.wood > within) != (b.wood > within);
       };
@@ -145,6 +146,16 @@ class Block {
       };
       for (const Line& line : trace(isBetween, share)) addWood(line, within);
     }
+    // On a slope one looks into the wood from above or below: there rows run along it, one over the other.
+    constexpr float climbM = 8;
+    const auto storey = [](const Corner& corner) { return std::floor(corner.ground / climbM); };
+    const auto isHigher = [&](const Corner& a, const Corner& b) {
+      return std::min(a.wood, b.wood) > 0.03f && storey(a) != storey(b);
+    };
+    const auto climbed = [&](const Corner& a, const Corner& b) {
+      return (std::max(storey(a), storey(b)) * climbM - a.ground) / (b.ground - a.ground);
+    };
+    for (const Line& line : trace(isHigher, climbed)) addWood(line, 0.2f);
     const auto isBorder = [](const Corner& a, const Corner& b) {
       constexpr float hedged = 0.6f;
       if (a.field.kind == b.field.kind || std::max(a.wood, b.wood) > 0 || std::min(a.hedges, b.hedges) < 0.5f)
@@ -219,6 +230,8 @@ class Block {
   }
 
   void addHedge(const Line& line) {
+    // Some borders carry trees.
+    if (noise_.value(line.front().x / 170 + 3, line.front().y / 170) > 0.68f) return addWood(line, 0);
     add(line, WoodBand::hedge,
         [&](float2 at) { return 2.6f + 4.5f * noise_.value(at.x / 38, at.y / 38 + 7); });
   }
@@ -240,14 +253,19 @@ class Block {
   void add(const Line& line, WoodBand band, HeightAt heightAt) {
     constexpr float sunkM = 0.7f;
     const Line places = bent(columnsOf(line));
-    if (places.size() < 4) return;
     const bool closed = line.front() == line.back();
+    const auto goesOn = [&](float2 end) {
+      const float2 at = end - from_;
+      return closed || std::min({at.x, at.y, blockM - at.x, blockM - at.y}) < 0.01f;
+    };
+    const std::size_t last = places.size() - 1;
+    const bool goesOnBefore = goesOn(line.front()), goesOnAfter = goesOn(line.back());
     const auto [foot, top] = endsOf(band);
     const int start = static_cast<int>(columnsAcross * noise_.value(line.front().x, line.front().y));
     const auto column = [&](std::size_t i, float2 aside, int number) {
-      const auto fromEnd = static_cast<float>(std::min(i, places.size() - 1 - i));
+      const std::size_t fromEnd = std::min(goesOnBefore ? last : i, goesOnAfter ? last : last - i);
       const float2 at = places[i];
-      const float tall = heightAt(at) * (closed ? 1 : std::min(0.25f + 0.4f * fromEnd, 1.0f));
+      const float tall = heightAt(at) * std::min(0.25f + 0.4f * static_cast<float>(fromEnd), 1.0f);
       const float3 point = {at.x, groundAt(at) - sunkM, at.y};
       const std::uint32_t first = mesh_.add(point, {aside.x, 0, aside.y}, {});
       mesh_.add(point + float3{0, tall + sunkM, 0}, {aside.x, 0, aside.y}, {});
@@ -258,7 +276,9 @@ class Block {
     };
     for (std::size_t i = 0; i + 1 < places.size(); ++i) {
       const float2 way = places[i + 1] - places[i];
-      const float2 aside = float2{way.y, -way.x} * (1 / std::max(std::hypot(way.x, way.y), 1e-3f));
+      const float size = std::hypot(way.x, way.y);
+      if (size < 0.1f) continue;
+      const float2 aside = float2{way.y, -way.x} * (1 / size);
       const int number = (start + static_cast<int>(i)) % columnsAcross;
       const std::uint32_t here = column(i, aside, number), next = column(i + 1, aside, number + 1);
       mesh_.triangle(here, here + 1, next);

@@ -85,9 +85,9 @@ CellHeights cellHeights(const Heights& heights) {
 
 std::vector<std::uint8_t> landLight(const CellHeights& heights) {
   const Cells ground(heights);
-  const Cells near = blurred(ground, 2), form = blurred(near, 9), country = blurred(form, 24);
+  const Cells near = blurred(ground, 2), form = blurred(near, 13), country = blurred(form, 24);
   const auto shape = [&](int column, int row) {
-    return 0.25f * near.held(column, row) + 0.75f * form.held(column, row);
+    return 0.18f * near.held(column, row) + 0.82f * form.held(column, row);
   };
 
   std::vector<std::uint8_t> light(std::size_t{lightSize} * lightSize * 4);
@@ -98,7 +98,7 @@ std::vector<std::uint8_t> landLight(const CellHeights& heights) {
       slope = slope * (viewRelief / (2 * lightCell));
       // Gentle hills are seen too, and steep ones keep their shape.
       const float steep = std::hypot(slope.x, slope.z);
-      slope = slope * (5.5f / (1 + 2.5f * steep));
+      slope = slope * (6.5f / (1 + 2.5f * steep));
       const float sun = std::max(dot(normalize(float3{-slope.x, 1, -slope.z}), landSun), 0.0f);
       const float above = (form.at(column, row) - country.at(column, row)) / 30;
       std::uint8_t* cell =

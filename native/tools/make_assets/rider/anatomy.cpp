@@ -17,12 +17,10 @@ float both(float beside, float metres, float middle, float at, float wide, float
   return std::exp(-u * u - v * v);
 }
 
-}  // namespace
-
+// A soft spot of a limb: 1 in its middle, nothing far beyond its size.
 float spot(float around, float metres, float middle, float at, float wide, float high) {
-  const float away = std::fabs(around - middle), u = std::fmin(away, 1 - away) / wide;
-  const float v = (metres - at) / high;
-  return std::exp(-u * u - v * v);
+  const float away = std::fabs(around - middle);
+  return both(std::fmin(away, 1 - away), metres, 0, at, wide, high);
 }
 
 float trunk(float around, float metres) {
@@ -35,6 +33,8 @@ float trunk(float around, float metres) {
   out += .007f * both(side, metres, .440f, .590f, .045f, .045f);       // the chest
   return out;
 }
+
+}  // namespace
 
 float jersey(float around, float metres) {
   const float side = fromSpine(around);

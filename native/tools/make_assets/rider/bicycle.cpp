@@ -69,6 +69,11 @@ void addBottle(Builder& b, float3 from, float3 to, float start, float side) {
   const float3 up = pv::normalize(to - from), away = float3{-up.y, up.x, 0} * side;
   const float3 foot = from + up * start + away * .062f;
   const auto at = [&](float metres) { return foot + up * metres; };
+  if (!b.detail().fine()) {
+    b.add<bottle>(b.tube({{at(0), .035f}, {at(.163f), .035f}}), frame);
+    b.add<black>(b.tube({{at(.160f), .026f}, {at(.188f), .011f}}), frame);
+    return;
+  }
   b.add<bottle>(b.tube({{at(0), .033f},
                         {at(.006f), .037f},
                         {at(.085f), .037f},
@@ -88,7 +93,8 @@ void addFrame(Builder& b) {
   const float3 downEnd = {.350f, .796f, 0};
   b.add<paint>(b.tube({{seatFoot, .017f}, {{-.215f, .690f, 0}, .0145f}, {seatEnd, .0145f}}, 1.45f), frame);
   b.add<black>(b.tube({{{-.280f, .895f, 0}, .0115f}, {{-.329f, 1.056f, 0}, .0115f}}, 1.6f), frame);
-  b.add<black>(b.tube({{{-.375f, 1.060f, 0}, .010f}, {{-.285f, 1.060f, 0}, .010f}}, .8f), frame);
+  if (b.detail().smallParts)
+    b.add<black>(b.tube({{{-.375f, 1.060f, 0}, .010f}, {{-.285f, 1.060f, 0}, .010f}}, .8f), frame);
   b.add<paint>(
       b.tube({{{-.277f, .872f, 0}, .0135f}, {{.050f, .889f, 0}, .0150f}, {{.326f, .904f, 0}, .0190f}}, 1.1f),
       frame);
@@ -216,11 +222,11 @@ void addWheel(Builder& b, int wheel) {
                       1, 2, {1, 0, 0}),
                wheel);
   addSpokes(b, wheel);
-  if (!detail.smallParts) return;
+  if (!detail.fine()) return;
   // The disc on the left, and the brake that holds it.
   const float3 disc = hub + float3{0, 0, -.047f};
   b.add<metal>(makeHoop(disc, .076f, .0085f, .0010f, 4, detail.hoop / 2, 4), wheel);
-  for (int i = 0; i < 6 && detail.fine(); ++i) {
+  for (int i = 0; i < 6; ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / 6;
     b.add<metal>(b.tube({{disc + float3{std::cos(angle), std::sin(angle), 0} * .018f, .003f},
                          {disc + float3{std::cos(angle + .5f), std::sin(angle + .5f), 0} * .070f, .003f}},

@@ -242,7 +242,8 @@ void alignNormals(Surface& a, Surface& b, float reach) {
         if (away < nearest) nearest = away, other = k;
       }
       if (other == to.positions.size()) continue;
-      const float share = 1 - pv::smoothstep01(nearest / reach - 1);
+      const float alike = pv::clamp01(2 * pv::dot(normals[i], to.normals[other]) - .6f);
+      const float share = alike * (1 - pv::smoothstep01(nearest / reach - 1));
       normals[i] = pv::normalize(normals[i] + to.normals[other] * share);
     }
     return normals;

@@ -254,15 +254,16 @@ void paintBicycle(tools::Painter& out) {
                          float3 colour) {
     const pv::float2 corner = on(chart, foot.x, foot.y);
     paintName(out, corner, on(chart, foot.x + right.x, foot.y + right.y) - corner,
-              on(chart, foot.x + up.x, foot.y + up.y) - corner, thick, colour);
+              on(chart, foot.x + up.x, foot.y + up.y) - corner, thick * h, colour);
   };
-  write(downTubeChart, {.5f - .085f, .90f}, {0, -.062f}, {.17f, 0}, 3.4f, ink);
-  write(downTubeChart, {.085f, .34f}, {0, .062f}, {-.17f, 0}, 3.4f, ink);
-  write(downTubeChart, {1.085f, .34f}, {0, .062f}, {-.17f, 0}, 3.4f, ink);
+  constexpr float bold = .0033f, thin = .0022f;  // of the picture's height
+  write(downTubeChart, {.5f - .085f, .90f}, {0, -.062f}, {.17f, 0}, bold, ink);
+  write(downTubeChart, {.085f, .34f}, {0, .062f}, {-.17f, 0}, bold, ink);
+  write(downTubeChart, {1.085f, .34f}, {0, .062f}, {-.17f, 0}, bold, ink);
   constexpr float3 named = {.50f, .51f, .52f};
   for (const float start : {.10f, .60f}) {
-    write(rimChart, {.25f + .050f, start}, {0, .022f}, {-.10f, 0}, 2.2f, named);
-    write(rimChart, {.75f - .050f, start + .20f}, {0, -.022f}, {.10f, 0}, 2.2f, named);
+    write(rimChart, {.25f + .050f, start}, {0, .022f}, {-.10f, 0}, thin, named);
+    write(rimChart, {.75f - .050f, start + .20f}, {0, -.022f}, {.10f, 0}, thin, named);
   }
 }
 
@@ -315,7 +316,7 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
   constexpr struct {
     int width, height;
     float3 ground;
-  } pictures[] = {{1024, 1024, orange},    {512, 512, helmetBlue}, {256, 1024, white},    {512, 256, shoeRed},
+  } pictures[] = {{1024, 1024, orange},    {320, 320, helmetBlue}, {192, 768, white},     {512, 256, shoeRed},
                   {1024, 512, skinColour}, {128, 256, skinColour}, {128, 256, skinColour}};
   const Shade shade;
   std::vector<std::vector<unsigned char>> files(std::size(pictures));

@@ -18,7 +18,8 @@ struct WorldPipelines;
 struct LandMesh : Mesh {
   pv::CullRecord cull;
   bool castsShadows = false;  // something that stands on the ground
-  bool cutOut = false;        // woods of an imported road, whose outlines come from a picture
+  // Of an imported road: what stands up from its land with an outline that comes from a picture.
+  enum class Upright { no, wood, grass } upright = Upright::no;
   platform::gpu::Buffer
       farIndices;  // the same vertices in fewer triangles, for where they are small; may be null
   std::uint32_t farIndexCount = 0;
@@ -99,6 +100,13 @@ struct EnvironmentObjects {
   std::vector<LandMesh> masonry;
 };
 
+// Ground out of which the shader lets grass grow, by squares of the land.
+struct Sward {
+  platform::gpu::Buffer sods;
+  platform::gpu::Texture tufts;
+  std::vector<InstanceCell> cells;
+};
+
 struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
@@ -142,6 +150,7 @@ struct GpuWorld {
   Animals animals;
   CreatorObjects creators;
   EnvironmentObjects environment;
+  Sward sward;
   std::vector<DrapeMesh> drapes;
 
   float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians

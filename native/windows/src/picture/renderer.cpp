@@ -6,6 +6,7 @@
 
 #include "picture/layers/animals.h"
 #include "picture/layers/environment.h"
+#include "picture/layers/sward.h"
 #include "picture/layers/water.h"
 #include "picture/near_frame.h"
 #include "picture/neighbour_look.h"
@@ -361,6 +362,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawTerrain(frame, world, false);
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
+    drawSward(frame, world);
     drawEnvironment(frame, world);
     if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
     drawPhotoscans(frame, world);
@@ -375,6 +377,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     commands.startDrawing();
     drawEnvironment(frame, world);
     if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
+    drawSward(frame, world);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);

@@ -7,6 +7,7 @@
 #include "picture/layers/cobbles.h"
 #include "picture/layers/environment.h"
 #include "picture/layers/structures.h"
+#include "picture/layers/sward.h"
 #include "picture/layers/water.h"
 #include "picture/models.h"
 #include "picture/sky_image.h"
@@ -49,10 +50,11 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    mesh.cutOut = tile.name == "wood";
-    mesh.castsShadows = mesh.cutOut || tile.name == "markers" || tile.name == "rails" ||
+    using Upright = LandMesh::Upright;
+    mesh.upright = tile.name == "wood" ? Upright::wood : tile.name == "grass" ? Upright::grass : Upright::no;
+    mesh.castsShadows = mesh.upright == Upright::wood || tile.name == "markers" || tile.name == "rails" ||
                         tile.name == "bridge" || tile.name.starts_with("gate");
-    if (!mesh.castsShadows) addFarTriangles(target, tile, mesh);
+    if (!mesh.castsShadows && mesh.upright == Upright::no) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(
           "#macro/" + tile.name, tile.macro.texels.data, static_cast<std::uint32_t>(tile.macro.width),
@@ -321,6 +323,7 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   uploadWater(target, files);
   const bool painted = uploadEnvironment(target, files);
   uploadStructures(target, files);
+  uploadSward(target, files);
   uploadAnimals(target);
   if (target.kinds) world.pipelines = target.kinds->of(factsOf(world), target.log);
   return complete && painted && (world.pipelines || !target.kinds);

@@ -3,7 +3,6 @@
 #include <map>
 
 #include "social/apply_groups.h"
-#include "social/listed_worlds.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/navigation.h"
@@ -77,11 +76,6 @@ void fetchGroups(SocialHub& hub) {
       if (SocialHub::takeAnswer(list, generation, result)) applyGroups(hub, result.body, lines);
     };
   });
-}
-
-void step(SocialHub& hub) {
-  std::int32_t& picture = hub.state.defaultWorldPicture;
-  if (picture < 0) picture = worldPicture(hub, "six-gap-choestoe");
 }
 
 void forget(SocialHub& hub) {
@@ -165,8 +159,7 @@ std::vector<SocialClick> clicks() {
 }  // namespace
 
 SocialArea groupArea() {
-  return {
-      .list = SocialList::Groups, .fetch = fetchGroups, .forget = forget, .step = step, .clicks = clicks()};
+  return {.list = SocialList::Groups, .fetch = fetchGroups, .forget = forget, .clicks = clicks()};
 }
 
 }  // namespace pvw

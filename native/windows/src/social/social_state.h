@@ -183,7 +183,6 @@ struct SocialState {
   SocialLibrary library;
 
   std::vector<SocialChoice> worldChoices;  // to ride together on
-  std::int32_t defaultWorldPicture = -1;
   std::string studioUrl;
   BuiltWorlds built;
 };

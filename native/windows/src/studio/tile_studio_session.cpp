@@ -33,6 +33,7 @@ void TileStudioSession::start(const Setup& setup) {
 }
 
 bool TileStudioSession::startView() {
+  view_.still = setup_.still;
   if (!viewReady_) viewReady_ = !setup_.gpu || view_.init(setup_.gpu, setup_.shaderCacheFolder);
   if (!viewReady_) state.openError = "The tile's view could not start: " + view_.error;
   return viewReady_;

@@ -27,6 +27,7 @@ class TileStudioSession {
     std::string studioBase;     // of the studio's web pages
     platform::gpu::Device gpu;  // none: lands are edited unseen, as in tests
     std::string shaderCacheFolder;
+    bool still = false;  // of TileView
   };
   TileStudioSession(const Rider& rider, Ui& ui, Worlds& worlds, KnownRoads& knownRoads, Storage& storage,
                     SocialHub& hub, ClientLog& log);

@@ -78,7 +78,7 @@ ViewRay TileView::pickRay(float u, float v) const {
 // Reads: meshes, tree pictures. Draws into target, over all of it, with reversed depth of its own.
 void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const LandCamera& camera) {
   look(camera, target->width, target->height);
-  if (!device_ || !prepareDepth(target->width, target->height)) return;
+  if (!device_ || !prepareTargets(target)) return;
 
   pv::FrameUniforms frame = {};
   pv::setView(frame, camera_, viewport_, 0);
@@ -87,11 +87,14 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
   draw.b = {floorColour[0], floorColour[1], floorColour[2], 1};
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
-  draw.e = {camera.target.x, camera.target.z, placed_.empty() ? 0.0f : treesReach, 0};
+  // From far away single trees would be a pixel each and shimmer.
+  const float away = pv::length(camera.eye - camera.target);
+  const float reach = placed_.empty() ? 0 : treesReach * std::clamp((4000 - away) / 1500, 0.0f, 1.0f);
+  draw.e = {camera.target.x, camera.target.z, reach, 0};
   commands.write(frameConstants_, gpu::bytesOf(frame));
   commands.write(drawConstants_, gpu::bytesOf(draw));
 
-  commands.setTargets(target, depth_);
+  commands.setTargets(several_ ? several_ : target, depth_);
   commands.clearColour(floorColour);
   commands.clearDepth(0);
   commands.setConstants(1, frameConstants_);
@@ -108,14 +111,24 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   commands.setPipeline(floor_);
   commands.draw(4, 2);  // first what lies beyond it
   commands.setTargets(target, nullptr);
+  if (several_) commands.resolve(several_, target);
 }
 
-bool TileView::prepareDepth(std::uint32_t width, std::uint32_t height) {
-  if (depth_ && depth_->width == width && depth_->height == height) return true;
-  depth_ = nullptr;
-  const gpu::TextureDesc desc = {
-      .name = "tile depth", .width = width, .height = height, .format = Format::depth32, .target = true};
-  return device_.makeTexture(desc, depth_) == 0;
+bool TileView::prepareTargets(const gpu::Texture& target) {
+  if (depth_ && depth_->width == target->width && depth_->height == target->height) return true;
+  depth_ = several_ = nullptr;
+  gpu::TextureDesc desc = {.name = "tile depth",
+                           .width = target->width,
+                           .height = target->height,
+                           .format = Format::depth32,
+                           .target = true};
+  const bool smooth = still || !device_.info().software;
+  if (smooth && device_.canDraw(target->format, 4) && device_.canDraw(Format::depth32, 4)) desc.samples = 4;
+  if (device_.makeTexture(desc, depth_) != 0) return false;
+  if (desc.samples == 1) return true;
+  desc.name = "tile";
+  desc.format = target->format;
+  return device_.makeTexture(desc, several_) == 0;
 }
 
 void TileView::drawMesh(gpu::Commands& commands, const Mesh& mesh) {

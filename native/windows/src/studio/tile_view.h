@@ -31,6 +31,7 @@ class TileView {
   // Where the land's heights are stretched about, how much, and how high the studio's floor lies.
   float floor = 0, relief = 2, gridPlane = 0;
   bool contours = true;
+  bool still = false;  // one picture: it is drawn as well without a graphics card
 
   void draw(platform::gpu::Commands& commands, const platform::gpu::Texture& target,
             const LandCamera& camera);
@@ -72,7 +73,7 @@ class TileView {
   int singleTrees() const;
   bool makeCards();
   void makeCones();
-  bool prepareDepth(std::uint32_t width, std::uint32_t height);
+  bool prepareTargets(const platform::gpu::Texture& target);
   static void drawMesh(platform::gpu::Commands& commands, const Mesh& mesh);
   void drawTrees(platform::gpu::Commands& commands);
 
@@ -82,6 +83,7 @@ class TileView {
   platform::gpu::Buffer frameConstants_, drawConstants_;
   platform::gpu::Sampler sampler_;
   platform::gpu::Texture depth_, light_;
+  platform::gpu::Texture several_;  // with more than one sample a pixel; null: drawn as it is shown
 
   std::vector<Mesh> chunks_, overlays_;
   Mesh cones_;

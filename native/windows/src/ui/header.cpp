@@ -63,17 +63,20 @@ std::string chipName(const UiFrame& frame) {
 
 void drawAvatar(Ui::Impl& impl, bool signedIn, const std::string& name, float x, float y) {
   const float s = impl.scale;
-  impl.circle(x, y, 17 * s, signedIn ? accent : faded(ink, 0.25f));
-  if (signedIn) {
-    const std::string first = pv::toUpper(std::string_view(name).substr(0, pv::nextCharEnd(name, 0)));
-    impl.drawMiddle(impl.text(first, {.size = 16 * s, .weight = 600}), x, y, inkOnAccent, Align::Centre);
-    return;
-  }
+  if (signedIn) return riderMark(impl, name, x, y, 17 * s);
+  impl.circle(x, y, 17 * s, faded(ink, 0.25f));
   impl.circle(x, y - 4 * s, 5 * s, ink);
   impl.fillRoundRect({x - 9 * s, y + 3 * s, 18 * s, 8 * s}, 4 * s, ink);
 }
 
 }  // namespace
+
+void riderMark(Ui::Impl& impl, std::string_view name, float x, float y, float radius, Colour colour) {
+  impl.circle(x, y, radius, colour);
+  const std::string first = pv::toUpper(name.substr(0, pv::nextCharEnd(name, 0)));
+  impl.drawMiddle(impl.text(first, {.size = 0.94f * radius, .weight = 600}), x, y, inkOnAccent,
+                  Align::Centre);
+}
 
 bool hasTab(const Ui& ui, Tab tab) {
   return ui.hasPage(tabs[static_cast<int>(tab)].page) && (tab != Tab::Train || ui.impl->trainTabShown);

@@ -10,6 +10,9 @@ enum class Brand { Shown, Hidden };  // hidden: the tabs stay where they are
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame, Brand brand = Brand::Shown);
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
 
+// A circle with the name's first letter.
+void riderMark(Ui::Impl& impl, std::string_view name, float x, float y, float radius, Colour colour = accent);
+
 bool hasTab(const Ui& ui, Tab tab);  // its page is there
 void switchTab(Ui& ui, Tab tab);
 

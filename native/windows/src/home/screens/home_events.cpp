@@ -16,14 +16,16 @@ namespace {
 constexpr float cardHeight = 170;
 
 struct Texts {
-  std::string_view mark, title;
+  std::string_view world, mark, title;
   std::string line;
   bool open = false;  // it can be joined now
 };
 
-void drawTexts(Ui::Impl& impl, const UiRect& card, const Texts& texts) {
-  const float s = impl.scale, x = card.x + 20 * s, room = card.w - 40 * s;
+void drawTexts(const PageColumn& column, const UiRect& card, const Texts& texts) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale, picture = 0.34f * card.w, x = card.x + 20 * s, room = card.w - picture - 36 * s;
   impl.fillRoundRect(card, 16 * s, texts.open ? openRoomColour : listRowColour);
+  roadPicture(column, texts.world, {card.x + card.w - picture, card.y, picture, card.h}, 16 * s);
   impl.sectionLabel(texts.mark, x, card.y + 30 * s, texts.open ? accent : faded(ink, 0.6f));
   impl.label(texts.title, x, card.y + 38 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
   impl.label(texts.line, x, card.y + 70 * s, {.size = 15 * s, .maxWidth = room},
@@ -31,12 +33,12 @@ void drawTexts(Ui::Impl& impl, const UiRect& card, const Texts& texts) {
 }
 
 UiRect buttonOf(const UiRect& card, float s) {
-  return {card.x + 20 * s, card.y + card.h - 60 * s, std::min(card.w - 40 * s, 260 * s), 44 * s};
+  return {card.x + 20 * s, card.y + card.h - 60 * s, std::min(0.66f * card.w - 40 * s, 260 * s), 44 * s};
 }
 
 Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card) {
-  drawTexts(column.impl, card,
-            {event.roomOpen ? "STARTING NOW" : "RIDE", event.title,
+  drawTexts(column, card,
+            {event.world, event.roomOpen ? "STARTING NOW" : "RIDE", event.title,
              joinDots({event.when, event.worldName, event.groupName}, "  ·  "), event.roomOpen});
   return drawWayIn(column, event, buttonOf(card, column.impl.scale), Align::Left);
 }
@@ -56,8 +58,8 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
   const std::string entered = race.result            ? resultText(*race.result)
                               : race.entered.empty() ? ""
                                                      : "you are in " + race.entered;
-  drawTexts(column.impl, card,
-            {open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
+  drawTexts(column, card,
+            {race.world, open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
              joinDots({pv::eventTimeText(race.startsAt), raceHostLabel(race), entered}, "  ·  "), open});
   const UiRect button = buttonOf(card, column.impl.scale);
   const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
@@ -73,11 +75,13 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
 void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
+  const float picture = (alone ? 0.5f : 0.34f) * card.w;
   impl.fillRoundRect(card, 16 * s, listRowColour);
+  roadPicture(column, someRoad(column, 1), {card.x + card.w - picture, card.y, picture, card.h}, 16 * s);
   impl.sectionLabel(alone ? "NOTHING SCHEDULED YET" : "RACE ANY TIME", card.x + 20 * s, card.y + 30 * s,
                     accent);
   impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
-                 card.w - 40 * s, 15 * s, faded(ink, 0.8f));
+                 card.w - picture - 40 * s, 15 * s, faded(ink, 0.8f));
   if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary))
     column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRace(ui, ""); });
 }

@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 #include <optional>
+#include <vector>
 
 #include "home/screens/road_screens.h"
 #include "home/screens/route_panel.h"
@@ -24,6 +26,7 @@ struct RoadPageState {
   double startM = -1;  // -1: none chosen
   ProfileCache profile;
   RouteShapeCache outline;
+  std::vector<platform::Path> ridges;  // the far one first, in a field of 1 by 1
   TallPage page;
 };
 
@@ -106,13 +109,49 @@ const char* elevationLine(const RouteEntry& road) {
   return "Elevation from the file";
 }
 
+// A road of the rider's own has no picture: its hills stand one behind the other, as on an evening.
+std::vector<platform::Path> ridgesOf(const RouteEntry& road) {
+  const auto& heights = road.profile.ele;
+  if (heights.size() < 2) return {};
+  const auto [low, high] = std::ranges::minmax(heights);
+  const double span = std::max<double>(high - low, 40);
+  constexpr struct {
+    float foot, height, from, across;  // across: so much of the road is seen
+  } layers[] = {{0.58f, 0.26f, 0.35f, 0.55f}, {0.74f, 0.28f, 0.9f, -0.7f}, {0.94f, 0.34f, 0, 1}};
+  std::vector<platform::Path> ridges;
+  for (const auto& layer : layers) {
+    std::vector<Point> points = {{1, 1}, {0, 1}};
+    for (int i = 0; i <= 120; ++i) {
+      const float x = static_cast<float>(i) / 120, along = std::min(layer.from + layer.across * x, 1.0f);
+      const auto at = static_cast<std::size_t>(along * static_cast<float>(heights.size() - 1));
+      const auto rise = static_cast<float>((heights[at] - low) / span);
+      points.push_back({x, layer.foot - layer.height * rise});
+    }
+    ridges.push_back(platform::makePath(points, platform::PathEnd::closed));
+  }
+  return ridges;
+}
+
+void drawEvening(Ui::Impl& impl, const std::vector<platform::Path>& ridges, const UiRect& rect) {
+  const float radius = 18 * impl.scale;
+  static const platform::Gradient sky = {
+      {{0, {0.13f, 0.19f, 0.27f, 1}}, {0.5f, {0.33f, 0.40f, 0.47f, 1}}, {1, {0.78f, 0.60f, 0.50f, 1}}}};
+  constexpr Colour colours[] = {
+      {0.33f, 0.39f, 0.45f, 1}, {0.20f, 0.28f, 0.32f, 1}, {0.105f, 0.165f, 0.18f, 1}};
+  impl.canvas->fill(rect, radius, {sky, {0, rect.y}, {0, rect.y + 0.75f * rect.h}});
+  impl.canvas->pushClip(rect, radius);
+  for (std::size_t i = 0; i < ridges.size(); ++i)
+    impl.canvas->fill(ridges[i], {rect.w, 0, 0, rect.h, {rect.x, rect.y}}, colours[i]);
+  impl.canvas->popClip();
+}
+
 // Answers the y below it, as all that follow.
-float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road, float x, float top,
+float drawTitle(Ui::Impl& impl, RoadPageState& state, const RouteEntry& road, float x, float top,
                 float width) {
   const float s = impl.scale, height = std::min(width * 9 / 16, 330 * s), room = 0.4f * width - 40 * s;
   const float bottom = top + height;
-  darkCard(impl, {x, top, width, height});
-  impl.routeOutline(outline, &road.profile.track,
+  drawEvening(impl, state.ridges, {x, top, width, height});
+  impl.routeOutline(state.outline, &road.profile.track,
                     {x + 0.4f * width, top + 6 * s, 0.6f * width - 6 * s, height - 12 * s}, -1);
   impl.sectionLabel("YOUR ROAD", x + 28 * s, top + 36 * s, faded(secondaryText, 0.9f));
   const TextEntry& name =
@@ -181,7 +220,7 @@ float drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& stat
                float x, float top, float width) {
   const float s = impl.scale;
   const bool imperial = frame.imperial;
-  float y = drawTitle(impl, state.outline, road, x, top, width);
+  float y = drawTitle(impl, state, road, x, top, width);
   y = drawFigures(impl, road, imperial, x, y, width);
   const PaceRoad paced{road.id, road.name, road.profile.ele, road.profile.totalDistance};
   if (timeEstimatePill(ui, impl, frame, paced, x, y - 14 * s) > 0) y += 32 * s;
@@ -214,6 +253,7 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     state.road = road->id;
     state.startM = -1;
     state.page = {};
+    state.ridges = ridgesOf(*road);
   }
   if (frame.worldEditing && frame.worldEditing->shownRoad != road->id)
     ui.post({.kind = Action::Share, .text = "road-shown", .text2 = road->id});

@@ -110,7 +110,7 @@ float sunOnLeaves(float3 light, float3 towards) {
 float2 relit(CardOut i, inout float3 n, inout float3 albedo) {
   float3 light = tLight.Sample(sClamp, float2(i.uv.x, 1 - i.uv.y)).rgb;
   float3 right = normalize(float3(f.camRight.x, 0, f.camRight.z)) * sign(i.size.x);
-  float3 viewer = -normalize(float3(f.camFwd.x, 0, f.camFwd.z));
+  float3 viewer = -normalize(float3(f.camFwd.x, 0, f.camFwd.z) + float3(1e-5, 0, 0));
   float3 towards = float3(dot(f.sunDir.xyz, right), f.sunDir.y, dot(f.sunDir.xyz, viewer));
   float painted = 0.06 + sunOnLeaves(light, float3(-0.44, 0.76, 0.48));
   float now = sunOnLeaves(light, towards), sky = 0.15 * (light.x + light.z) + 0.5 * light.y + 0.2;
@@ -143,8 +143,8 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     around = min(light.y, 2.5);
   }
   float3 c = shade(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
-                   around * (1 + f.terrain.w) * lerp(1, 0.55, f.n.on.y) *  // by night crowns stand dark before the sky
-                       lerp(1, low ? 0.75 : 1.05, evening),
+                   around * (1 + f.terrain.w) * lerp(1, 0.3, f.n.on.y) *  // by night crowns stand dark before the sky
+                       lerp(1, low ? 0.75 : 0.35 + 0.5 * i.uv.y, evening),
                    low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
   if (evening > 0 && !low) {
     float inside = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 3).a;

@@ -123,6 +123,7 @@ float4 land_f(LandOut i) : SV_Target {
   float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * treesSeen(i.world);
   colour *= 1 - among * (0.3 - 0.3 * fine);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
+  colour *= 1 + (wood - among) * (patches(metres, 60, pixel) - 0.5);
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
   if (min(inside.x, inside.y) < 0.02) {

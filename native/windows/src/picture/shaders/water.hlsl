@@ -150,7 +150,7 @@ float3 mirrored(float3 r) {
 // A lake lies still here and is ruffled there, in long bands across the wind.
 float ruffledAt(float2 xz) {
   float2 along = float2(0.94 * xz.x + 0.34 * xz.y, 0.94 * xz.y - 0.34 * xz.x) + 0.4 * f.camPos.w;
-  return smoothstep(0.36, 0.64, 0.65 * eN(along * float2(0.004, 0.019)) + 0.35 * eN(along * float2(0.013, 0.061) + 7));
+  return smoothstep(0.40, 0.68, 0.65 * eN(along * float2(0.004, 0.019)) + 0.35 * eN(along * float2(0.013, 0.061) + 7));
 }
 
 // Where something that r hits is in the picture. No shore's distance is known; that of most is near enough.
@@ -174,23 +174,26 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
 }
 
 // Water over its bed, all in the colours of the picture.
-float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 bright) {
+float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, float3 bright) {
   bool lake = i.water.w < 0.5;
   float dist = distance(i.world, f.camPos.xyz), depth = max(i.water.x, 0);
   float ruffled = lake ? ruffledAt(i.uv) : 0.5;
   float3 n = normalize(float3(o.n.x, lerp(3.5, 1.2, ruffled), o.n.z));
   float3 r = reflect(-v, n);
   float fresnel = 0.02 + 0.98 * pow(1 - saturate(dot(n, v)), lerp(5, 6.5, ruffled));
-  float3 picture = mirroredPicture(i.world, r, lerp(0.01, 0.14, ruffled) * smoothstep(2, 90, dist), i.pos.xy);
+  fresnel *= lerp(0.35, 1, smoothstep(0, 0.9, depth));  // small waves break the mirror where one can wade
+  float3 picture = mirroredPicture(i.world, r, lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist), i.pos.xy);
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
   float way = depth * (1 + 1 / max(v.y, 0.25));
   float3 through = exp(-way * float3(1.5, 0.55, 0.62) / d.a.w * 2);
-  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.62, saturate(6 * depth));
+  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.7, saturate(6 * depth));
   float3 c = lerp(finish(body * 0.55, i.world, i.pos.xy), bed, through * d.b.w);
   c = lerp(c, picture, fresnel) + bright;
-  return float4(lerp(c, finish(d.tint.rgb * 0.8 * presentLight(), i.world, i.pos.xy), o.foam), o.rim);
+  // Far off the foam along a shore would be a row of dots.
+  float white = o.foam * (lake ? smoothstep(160, 50, dist) : 1);
+  return float4(lerp(c, finish(foam, i.world, i.pos.xy), white), o.rim);
 }
 
 float4 water_f(WaterOut i) : SV_Target {
@@ -215,7 +218,7 @@ float4 water_f(WaterOut i) : SV_Target {
   float glint = pow(max(dot(r, f.sunDir.xyz), 0), shininess) * (shininess + 2) / 8;
   float3 body = o.base * light * (1 + d.c.y * pow(max(dot(-v, f.sunDir.xyz), 0), 4));
   if (!PLAIN && !sheet && d.e.x > 0.5) {
-    float4 seen = overPicture(i, o, v, body, sun * glint * high * (1 - o.foam));
+    float4 seen = overPicture(i, o, v, body, 0.6 * d.tint.rgb * light, sun * glint * high * (1 - o.foam));
     if (jointHides(i.world.xz, true)) seen.a = 0;
     return seen;
   }

@@ -21,6 +21,7 @@ pv::Json drawLand(App& app, CaptureRun& run) {
                                            .target = true};
   TileStudioView state;
   TileView view;
+  view.still = true;
   if (graphics.device.check(graphics.device.gpu.makeTexture(desc, picture), "land picture")) return {};
   if (!view.init(graphics.device.gpu, "")) return app.errors.fail("the land view: " + view.error), pv::Json();
 

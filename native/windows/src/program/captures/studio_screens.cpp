@@ -169,7 +169,8 @@ bool showLand(App& app, LandTool tool) {
                 .socialBase = "",
                 .studioBase = "",
                 .gpu = app.graphics.device.gpu,
-                .shaderCacheFolder = ""});
+                .shaderCacheFolder = "",
+                .still = true});
   if (!studio.startView()) return app.errors.fail(studio.state.openError);
   LandEditor& editor = studio.editor;
   pv::tile::LoadedTile land = sampleLand("temperate", wallSeconds());

@@ -60,6 +60,12 @@ void roadPicture(const PageColumn& column, std::string_view world, const UiRect&
   cardImage(column.impl, picture, rect, radius);
 }
 
+std::string someRoad(const PageColumn& column, std::size_t place) {
+  const CatalogView* catalog = column.frame.catalog;
+  if (!catalog || !catalog->worlds || catalog->worlds->empty()) return "";
+  return (*catalog->worlds)[place % catalog->worlds->size()].id;
+}
+
 Piece drawEventCard(PageColumn& column, const SocialEvent& event) {
   constexpr float height = 108, pictureWidth = 192, actionWidth = 250;
   Ui::Impl& impl = column.impl;

@@ -22,6 +22,9 @@ inline constexpr Colour openRoomColour{0.16f, 0.13f, 0.12f, 1};  // of a card th
 // The picture of a road that this PC lists, or hills.
 void roadPicture(const PageColumn& column, std::string_view world, const UiRect& rect, float radius);
 
+// One of all roads, for what has none of its own; others for other places of a list.
+std::string someRoad(const PageColumn& column, std::size_t place);
+
 // A race in one line; a click opens it.
 void drawRaceRow(PageColumn& column, const pv::social::Race& race, std::string_view detail);
 

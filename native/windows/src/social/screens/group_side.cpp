@@ -1,6 +1,9 @@
 #include "social/screens/group_side.h"
 
+#include <iterator>
+
 #include "social/screens/report.h"
+#include "ui/header.h"
 #include "ui/kit/texts.h"
 
 namespace pvw {
@@ -9,7 +12,7 @@ namespace {
 using pv::social::GroupMember;
 using pv::social::GroupPost;
 
-constexpr float inset = 24, titleHeight = 56;
+constexpr float inset = 24, titleHeight = 56, memberHeight = 46;
 
 // The "…" at the right of a line about another rider.
 bool moreButton(PageColumn& column, float y) {
@@ -50,22 +53,32 @@ std::string_view roleNote(const GroupMember& member) {
   return member.role == "owner" ? "  (owner)" : member.role == "admin" ? "  (administrator)" : "";
 }
 
+// Each name has its own.
+Colour colourOf(std::string_view name) {
+  constexpr Colour colours[] = {{0.62f, 0.78f, 0.95f, 1}, {0.68f, 0.86f, 0.66f, 1}, {0.95f, 0.82f, 0.52f, 1},
+                                {0.83f, 0.72f, 0.95f, 1}, {0.95f, 0.68f, 0.70f, 1}, {0.58f, 0.86f, 0.84f, 1}};
+  unsigned sum = 0;
+  for (const char letter : name) sum = 31 * sum + static_cast<unsigned char>(letter);
+  return colours[sum % std::size(colours)];
+}
+
 void drawMembers(PageColumn& column, const pv::social::GroupView& open) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, x = column.x + inset * s;
-  const float height = (titleHeight + 40 * static_cast<float>(open.members.size()) + 10) * s;
+  const float height = (titleHeight + memberHeight * static_cast<float>(open.members.size()) + 10) * s;
   impl.fillRoundRect({column.x, column.y, column.width, height}, 16 * s, faded(listRowColour, 0.8f));
   impl.sectionLabel(std::to_string(open.group.members) + (open.group.members == 1 ? " RIDER" : " RIDERS"), x,
                     column.y + 34 * s, faded(ink, 0.62f));
   float y = column.y + titleHeight * s;
   for (const GroupMember& member : open.members) {
+    riderMark(impl, member.name, x + 16 * s, y + 17 * s, 16 * s, member.you ? accent : colourOf(member.name));
     impl.label(
-        member.name + std::string(roleNote(member)), x, y + 6 * s,
-        {.size = 16 * s, .weight = member.you ? 600 : 400, .maxWidth = column.width - (2 * inset + 60) * s},
+        member.name + std::string(roleNote(member)), x + 46 * s, y + 6 * s,
+        {.size = 16 * s, .weight = member.you ? 600 : 400, .maxWidth = column.width - (2 * inset + 106) * s},
         ink);
     if (!member.you && !member.id.empty() && moreButton(column, y))
       openReport(column.ui, {"user", member.id, "Rider: " + member.name, member.name});
-    y += 40 * s;
+    y += memberHeight * s;
   }
   column.y += height + 18 * s;
 }

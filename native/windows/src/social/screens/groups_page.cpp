@@ -11,7 +11,6 @@
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
-#include "worlds/catalog_view.h"
 
 namespace pvw {
 namespace {
@@ -123,9 +122,7 @@ std::string roadOf(const PageColumn& column, const SocialState& state, const Gro
                    std::size_t place) {
   const auto next = std::ranges::find(state.events, group.id, &SocialEvent::groupId);
   if (next != state.events.end()) return next->world;
-  const CatalogView* catalog = column.frame.catalog;
-  if (!catalog || !catalog->worlds || catalog->worlds->empty()) return "";
-  return (*catalog->worlds)[(place + 1) % catalog->worlds->size()].id;
+  return someRoad(column, place + 1);
 }
 
 bool groupCard(PageColumn& column, const SocialState& state, const GroupSummary& group, std::size_t place,

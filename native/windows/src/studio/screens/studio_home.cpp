@@ -4,6 +4,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "social/creations_view.h"
+#include "social/screens/event_card.h"
 #include "studio/editor_view.h"
 #include "studio/screens/studio_screens.h"
 #include "studio/tile_studio_view.h"
@@ -91,8 +92,10 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
              Align::Right);
 
   const UiRect picture = {pane.x + s, pane.y + 44 * s, pane.w - s, pane.h - 45 * s};
-  cardImage(impl, home.first ? home.lands.recentPicture : home.community.defaultWorldPicture, picture,
-            14 * s);
+  if (home.first)
+    cardImage(impl, home.lands.recentPicture, picture, 14 * s);
+  else
+    roadPicture(home.column, "six-gap-choestoe", picture, 14 * s);
   statusPill(impl, left, picture, Align::Left);
   statusPill(impl, right, picture, Align::Right);
 }
@@ -214,7 +217,7 @@ void drawCard(const StudioHome& home) {
   y += 52 * s;
   y += home.impl.paragraph(introduction(home), x, y, width, 18 * s, faded(ink, 0.82f)) + 28 * s;
   column.y += card.h + 36 * s;
-  const Buttons buttons = {home, x, y, std::min(420 * s, width)};
+  const Buttons buttons = {home, x, y, width};
   home.first ? drawLandButtons(home, buttons, width, rows) : drawStartButtons(home, buttons, width);
 }
 

@@ -1,4 +1,4 @@
-#include "wood_picture.h"
+#include "upright_pictures.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,7 +33,8 @@ class Canvas {
         const float dx = (static_cast<float>(x) - at.x) / size.x,
                     dy = (static_cast<float>(y) - at.y) / size.y;
         if (dx * dx + dy * dy > 1) continue;
-        texels_[static_cast<std::size_t>(y * width + (x & (width - 1)))] = {tone * (1 + 0.12f * dy), tree, 1};
+        texels_[static_cast<std::size_t>(y * width + (x & (width - 1)))] = {tone * (1 + 0.12f * dy), tree,
+                                                                            flower_, 1};
       }
     }
   }
@@ -85,12 +86,26 @@ class Canvas {
     dab({x, foot + size}, {0.8f, 3}, 0.6f * tone, tree);
   }
 
+  // A stalk that bends over. head: of a flower or of seeds, in texels.
+  void stalk(float x, float tall, float bend, float tone, float kind, float head, float flower) {
+    for (float y = 0; y < tall; y += 0.7f) {
+      const float up = y / tall;
+      dab({x + bend * up * up, y}, {1.5f - up, 0.8f}, tone * (0.22f + 0.78f * up), kind);
+    }
+    if (head <= 0) return;
+    flower_ = flower;
+    for (int i = 0; i < 5; ++i)
+      dab({x + bend + head * random(-0.5f, 0.5f), tall + head * random(-0.9f, 0.9f)},
+          {0.6f * head, 0.45f * head}, random(0.8f, 1), kind);
+    flower_ = 0;
+  }
+
   // What grows at the wood's foot, and the dark behind the trunks.
   void underwood(float high) {
     for (int x = 0; x < width; ++x) {
       const float edge = high * random(0.75f, 1);
       for (int y = 0; y < static_cast<int>(edge); ++y)
-        texels_[static_cast<std::size_t>(y * width + x)] = {0.10f + 0.05f * random(), 0.5f, 1};
+        texels_[static_cast<std::size_t>(y * width + x)] = {0.10f + 0.05f * random(), 0.5f, 0, 1};
     }
   }
   void bushes(int count, float least, float most) {
@@ -112,7 +127,7 @@ class Canvas {
       std::uint8_t* out = rows + std::ptrdiff_t{4} * width * (footFirst ? y : height - 1 - y);
       for (int x = 0; x < width; ++x) {
         const Texel& texel = texels_[static_cast<std::size_t>(y * width + x)];
-        for (const float value : {texel.there > 0 ? texel.tone : 0.5f, texel.tree, 0.0f, texel.there})
+        for (const float value : {texel.there > 0 ? texel.tone : 0.5f, texel.tree, texel.flower, texel.there})
           *out++ = static_cast<std::uint8_t>(clamp01(value) * 255);
       }
     }
@@ -120,9 +135,10 @@ class Canvas {
 
  private:
   struct Texel {
-    float tone = 0, tree = 0.5f, there = 0;
+    float tone = 0, tree = 0.5f, flower = 0, there = 0;
   };
   std::uint32_t state_;
+  float flower_ = 0;  // what is painted at the moment
   std::vector<Texel> texels_;
 };
 
@@ -152,6 +168,14 @@ void paintBand(Canvas& canvas, WoodBand band) {
   canvas.bushes(34, 14, 40);
 }
 
+RgbaImage emptyPicture(int bandCount) {
+  RgbaImage image;
+  image.width = width;
+  image.height = height * bandCount;
+  image.pixels.resize(std::size_t{4} * width * height * static_cast<std::size_t>(bandCount));
+  return image;
+}
+
 }  // namespace
 
 BandEnds endsOf(WoodBand band) {
@@ -162,15 +186,33 @@ BandEnds endsOf(WoodBand band) {
 }
 
 RgbaImage paintWoods() {
-  RgbaImage image;
-  image.width = width;
-  image.height = height * bands;
-  image.pixels.resize(std::size_t{4} * width * height * bands);
+  RgbaImage image = emptyPicture(bands);
   parallelFor(bands, [&](int band) {
     Canvas canvas(static_cast<std::uint32_t>(band) * 7919 + 5);
     paintBand(canvas, static_cast<WoodBand>(band));
     canvas.copyTo(image.pixels.data() + std::ptrdiff_t{4} * width * height * band, band % 2 == 0);
   });
+  return image;
+}
+
+RgbaImage paintTallGrass() {
+  RgbaImage image = emptyPicture(1);
+  Canvas canvas(4711);
+  constexpr int blades = 1500;
+  for (int i = 0; i < blades; ++i) {
+    // The tallest stand in the back, and tufts are higher than what is between them.
+    const float front = static_cast<float>(i) / blades, x = width * canvas.random();
+    const float tuft = 0.6f + 0.4f * std::sin(x * 0.0368155f) * std::sin(x * 0.0797670f + 1);
+    const float tall = tuft * canvas.random(60, 165 - 85 * front);
+    const float kind = canvas.random(), bend = tall * canvas.random(-0.5f, 0.5f);
+    const bool seeds = front < 0.25f && kind > 0.6f, blossom = front > 0.3f && canvas.random() < 0.012f;
+    canvas.stalk(x, seeds ? 1.25f * tall : tall, seeds ? 0.3f * bend : bend, canvas.random(0.6f, 1), kind,
+                 blossom ? canvas.random(3, 5)
+                 : seeds ? 2.6f
+                         : 0,
+                 blossom ? 1.0f : 0.0f);
+  }
+  canvas.copyTo(image.pixels.data(), true);
   return image;
 }
 
