@@ -289,7 +289,8 @@ float3 meadowOf(float3 colour, float4 splat, float4 cover, float tufts, float di
   return colour * lerp(1, float3(1.08, 0.96, 0.86), smoothstep(0.5, 0.9, splat.w + 0.45 * tufts));
 }
 
-// Land of squares of 64 m has no clefts: they come from noise. share: how rough it is. Answers how light it is there.
+// Far slopes are made of large squares: their clefts and ledges come from noise. share: how much of the ground is rough.
+// Answers how light it is there.
 float cragsOn(inout float3 n, float3 world, float share) {
   float2 q = patternAt(world.xz) * 0.013;  // without the height: clefts run down the slope
   float h = eFbm(q);
