@@ -5,6 +5,7 @@
 
 #include "pv/base/parallel.h"
 #include "shared/noise.h"
+#include "shared/trees.h"
 #include "worldgen/features/environment.h"
 #include "worldgen/road_mesh.h"
 
@@ -13,7 +14,7 @@ namespace {
 using pv::Json;
 
 // Metres: what is drawn or left out together. Low plants are seen from close by only.
-constexpr int treeCell = 200, vergeCell = 50;
+constexpr int treeCell = 40, vergeCell = 50;
 
 enum Species : std::uint8_t {
   larch,
@@ -74,8 +75,8 @@ struct Kind {
   Species species;
   float height;
 };
-constexpr Kind treeKinds[] = {{larch, 18},     {slimLarch, 17}, {birch, 12},      {larch, 16},
-                              {slimLarch, 12}, {spruce, 18},    {slimSpruce, 19}, {stonePine, 14}};
+constexpr Kind treeKinds[] = {{larch, 18},  {slimLarch, 17},  {birch, 12},     {slimLarch, 16}, {larch, 9},
+                              {spruce, 18}, {slimSpruce, 19}, {stonePine, 14}, {slimLarch, 7}};
 constexpr Kind grassKinds[] = {
     {tufts, 0.6f}, {bunchGrass, 0.6f}, {daisies, 0.6f}, {tufts, 0.6f}, {tufts, 0.6f}};
 
@@ -91,10 +92,13 @@ std::uint8_t paleness(const Preset& preset, float height, float patch, float woo
   return static_cast<std::uint8_t>(pv::clamp01(open + 0.8f * (patch - 0.5f)) * 255);
 }
 
+// pictures: how many the plan has of each kind. Kinds without a place here are left out.
 template <std::size_t count>
-void takePlan(const Preset& preset, const Plan& plan, const Kind (&kinds)[count], std::vector<Plant>& out) {
+void takePlan(const Preset& preset, const Plan& plan, std::size_t pictures, const Kind (&kinds)[count],
+              std::vector<Plant>& out) {
   for (const PlanRow& row : plan.rows) {
-    const Kind& kind = kinds[row.kind % count];
+    if (row.kind / pictures >= count) continue;
+    const Kind& kind = kinds[row.kind / pictures];
     out.push_back({row.x, row.y, row.z, kind.height * row.scale * (row.flip ? -1.0f : 1.0f), kind.species,
                    tintAt(preset, row.x, row.z, row.pick)});
   }
@@ -266,16 +270,20 @@ Json speciesList() {
 Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMesh& surface,
                           const Planting& planting, tools::PackWriter& pack) {
   std::vector<Plant> trees, verge;
-  takePlan(preset, planting.trees, treeKinds, trees);
-  // The last trees are small, and above them there are none.
-  std::erase_if(trees, [&](const Plant& tree) { return tree.y > preset.treeline + 70; });
+  takePlan(preset, planting.trees, std::size(trees::individuals), treeKinds, trees);
+  // The last trees are small, and above them there are none. Inside a wood nobody sees young ones.
+  std::erase_if(trees, [&](const Plant& tree) {
+    const bool hidden = std::abs(tree.height) < 8 && land.asphaltDistance(tree.x, tree.z) > 30 &&
+                        land.wood(tree.x, tree.z) > 0.5f;
+    return hidden || tree.y > preset.treeline + 70;
+  });
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
   plantHeath(preset, land, surface, trees, verge);
   // Of the ordinary plan's grass only the tall tufts: plantMeadow closes the ground between them.
   Plan tall = planting.grass;
   std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.6f || row.pick > 0.25f; });
-  takePlan(preset, tall, grassKinds, verge);
+  takePlan(preset, tall, 1, grassKinds, verge);
   plantMeadow(preset, land, verge);
 
   std::vector<float> positions;

@@ -117,7 +117,7 @@ void bindPlants(FrameContext& frame, const EnvironmentObjects& objects) {
 std::uint32_t shownOf(const FrameContext& frame, const GpuWorld& world,
                       const pv::Environment::PlantChunk& chunk) {
   if (!chunk.verge) return chunk.count;
-  if (frame.plain) return (chunk.count + 3) / 4;
+  if (frame.plain) return (chunk.count + 6) / 7;
   return world.stage->tier == "low" ? (chunk.count + 1) / 2 : chunk.count;
 }
 
