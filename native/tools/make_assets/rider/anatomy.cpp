@@ -87,9 +87,9 @@ float face(float around, float metres) {
   const auto at = [&](float middle, float height, float wide, float high) {
     return both(side, metres, middle, height, wide, high);
   };
-  float out = .0060f * at(0, .014f, .050f, .010f);  // chin
+  float out = .0042f * at(0, .014f, .050f, .010f);  // chin
   out -= .0018f * at(0, .0280f, .034f, .0055f);
-  out += .0030f * at(0, .0375f, .034f, .0050f);  // lower lip
+  out += .0022f * at(0, .0375f, .034f, .0050f);  // lower lip
   out += .0032f * at(0, .0495f, .034f, .0045f);  // upper lip
   out -= .0014f * at(0, .0437f, .036f, .0022f);
   out += .0030f * at(0, .068f, .045f, .012f);

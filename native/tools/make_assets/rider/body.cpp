@@ -387,11 +387,11 @@ void addHelmet(Builder& b) {
   };
   addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPoint);
   const auto dark = [](float3, float3) { return pv::float2{.5f, .985f}; };
-  const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0065f, .0012f},
-                                     {{.258f, 1.680f, .0785f}, .0065f, .0012f},
-                                     {{.267f, 1.633f, .0625f}, .0065f, .0012f},
-                                     {{.276f, 1.597f, .042f}, .0065f, .0012f},
-                                     {{.279f, 1.5845f, 0}, .0065f, .0012f}},
+  const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0070f, .0026f},
+                                     {{.258f, 1.680f, .0785f}, .0070f, .0026f},
+                                     {{.267f, 1.633f, .0625f}, .0070f, .0026f},
+                                     {{.276f, 1.597f, .042f}, .0070f, .0026f},
+                                     {{.279f, 1.5845f, 0}, .0070f, .0026f}},
                                     {1, 0, 0}, 3);
   addFixed(strap, dark);
   addFixed(mirrored(strap), dark);
