@@ -29,37 +29,51 @@ class Cells {
 };
 
 // The mean of the cells around each along its row; columns and rows change places, so that twice is both ways.
-Cells blurredRows(const Cells& from, int reach) {
-  Cells to;
-  parallelFor(lightSize, [&](int row) {
-    float sum = 0;
-    for (int i = -reach; i <= reach; ++i) sum += from.held(i, row);
-    for (int column = 0; column < lightSize; ++column) {
-      to.at(row, column) = sum / static_cast<float>(2 * reach + 1);
-      sum += from.held(column + reach + 1, row) - from.held(column - reach, row);
+void blurRows(const Cells& from, int reach, Cells& to) {
+  constexpr int band = 64;  // rows; few jobs, as each blur is short
+  parallelFor((lightSize + band - 1) / band, [&](int index) {
+    for (int row = index * band; row < std::min((index + 1) * band, lightSize); ++row) {
+      float sum = 0;
+      for (int i = -reach; i <= reach; ++i) sum += from.held(i, row);
+      for (int column = 0; column < lightSize; ++column) {
+        to.at(row, column) = sum / static_cast<float>(2 * reach + 1);
+        sum += from.held(column + reach + 1, row) - from.held(column - reach, row);
+      }
     }
   });
-  return to;
 }
-Cells blurred(const Cells& cells, int reach) {
-  Cells result = cells;
-  for (int i = 0; i < 4; ++i) result = blurredRows(result, reach);
-  return result;
+Cells blurred(Cells cells, int reach, int times) {
+  Cells other;
+  for (int i = 0; i < times; ++i) {
+    blurRows(cells, reach, other);
+    blurRows(other, reach, cells);
+  }
+  return cells;
+}
+
+// Where a ray towards the sun passes, and how high above its foot: metres of the land, not of the view.
+struct SunStep {
+  int column = 0, row = 0;
+  float rise = 0, perMetre = 0;  // perMetre: how much of the sun a metre of hill takes away
+};
+std::vector<SunStep> wayToSun() {
+  const float flat = std::hypot(landSun.x, landSun.z);
+  std::vector<SunStep> steps;
+  for (float way = 2; way < 150; way *= 1.4f)
+    steps.push_back({static_cast<int>(std::lround(landSun.x / flat * way)),
+                     static_cast<int>(std::lround(-landSun.z / flat * way)),
+                     landSun.y / flat / viewRelief * way * lightCell, 1 / (0.12f * way * lightCell)});
+  return steps;
 }
 
 // 1 in the sun, 0 behind a hill, with soft borders.
-float sunSeen(const Cells& heights, int column, int row) {
-  const float rise = landSun.y / std::hypot(landSun.x, landSun.z) / viewRelief;
-  const float east = landSun.x / std::hypot(landSun.x, landSun.z);
-  const float north = -landSun.z / std::hypot(landSun.x, landSun.z);
+float sunSeen(const Cells& heights, const std::vector<SunStep>& way, int column, int row) {
   const float own = heights.at(column, row);
   float seen = 1;
-  for (float way = 2; way < 200 && seen > 0; way *= 1.22f) {
-    const int x = column + static_cast<int>(std::lround(east * way));
-    const int y = row + static_cast<int>(std::lround(north * way));
+  for (const SunStep& step : way) {
+    const int x = column + step.column, y = row + step.row;
     if (x < 0 || y < 0 || x >= lightSize || y >= lightSize) break;
-    const float clear = own + rise * way * lightCell - heights.at(x, y);
-    seen = std::min(seen, 0.5f + clear / (0.12f * way * lightCell));
+    seen = std::min(seen, 0.5f + (own + step.rise - heights.at(x, y)) * step.perMetre);
   }
   return std::max(seen, 0.0f);
 }
@@ -85,11 +99,12 @@ CellHeights cellHeights(const Heights& heights) {
 
 std::vector<std::uint8_t> landLight(const CellHeights& heights) {
   const Cells ground(heights);
-  const Cells near = blurred(ground, 2), form = blurred(near, 13), country = blurred(form, 24);
+  const Cells near = blurred(ground, 3, 1), form = blurred(near, 13, 2), country = blurred(form, 34, 1);
   const auto shape = [&](int column, int row) {
     return 0.18f * near.held(column, row) + 0.82f * form.held(column, row);
   };
 
+  const std::vector<SunStep> way = wayToSun();
   std::vector<std::uint8_t> light(std::size_t{lightSize} * lightSize * 4);
   parallelFor(lightSize, [&](int row) {
     for (int column = 0; column < lightSize; ++column) {
@@ -104,7 +119,7 @@ std::vector<std::uint8_t> landLight(const CellHeights& heights) {
       std::uint8_t* cell =
           &light[4 * (static_cast<std::size_t>(row) * lightSize + static_cast<std::size_t>(column))];
       cell[0] = byteOf(sun * 0.74f);
-      cell[1] = byteOf(sunSeen(ground, column, row));
+      cell[1] = byteOf(sunSeen(ground, way, column, row));
       cell[2] = byteOf(0.5f + 0.5f * above / std::sqrt(1 + above * above));
       cell[3] = 255;
     }

@@ -124,7 +124,7 @@ void LandEditor::update(double now) {
 
 // While the brush is held, not in each frame: it takes as long as one.
 void LandEditor::lightLand() {
-  constexpr double pause = 0.1;  // seconds
+  constexpr double pause = 0.2;  // seconds
   if (litRevision_ == terrain_->revision() || (brushDown_ && now_ - litAt_ < pause)) return;
   litRevision_ = terrain_->revision();
   litAt_ = now_;

@@ -102,10 +102,11 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
 
   commands.setPipeline(land_);
   commands.setSampler(1, sampler_);
-  commands.setTexture(platform::ShaderStage::pixel, 1, light_);
+  for (const auto stage : {platform::ShaderStage::vertex, platform::ShaderStage::pixel})
+    commands.setTexture(stage, 1, light_);
+  drawTrees(commands);  // first: what they hide of the land is not drawn
   for (const Mesh& chunk : chunks_) drawMesh(commands, chunk);
   drawMesh(commands, cones_);
-  drawTrees(commands);
   commands.setPipeline(marks_);
   for (const Mesh& overlay : overlays_) drawMesh(commands, overlay);
   commands.setPipeline(floor_);

@@ -101,9 +101,10 @@ float3 cutEarth(float3 world) {
   return lerp(float3(0.050, 0.036, 0.026), float3(0.22, 0.165, 0.115), layer);
 }
 
-// Sun and sky on the land, 1 on a level place. n: the ground close by; the large forms come from the picture.
-float3 landLit(float2 metres, float3 n) {
-  float3 light = tLight.Sample(sClamp, float2(metres.x, -metres.y) / tileSize).rgb;
+float2 onTile(float2 metres) { return float2(metres.x, -metres.y) / tileSize; }
+
+// Sun and sky on the land, 1 on a level place. light: of the large forms, as tLight has it; n: the ground close by.
+float3 landLit(float3 light, float3 n) {
   float sun = light.r * 3 * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
   float open = 0.62 + 0.76 * light.b;
   return d.c.w * open * float3(0.86, 1.00, 1.22) + (1 - d.c.w) * sun * float3(1.07, 1.00, 0.88);
@@ -129,7 +130,7 @@ float4 land_f(LandOut i) : SV_Target {
   if (min(inside.x, inside.y) < 0.02) {
     colour = cutEarth(i.world) * (0.75 + 0.5 * saturate(dot(n, d.c.xyz)));
   } else {
-    colour *= landLit(metres, n);
+    colour *= landLit(tLight.Sample(sClamp, onTile(metres)).rgb, n);
     // Each fifth line is a thick one.
     float lines = max(0.34 * contour(height, 20, 1.1), 0.62 * contour(height, 100, 2.2));
     if (d.a.w > 0.5 && i.colour.a > 0.99) colour = lerp(colour, colour * float3(0.42, 0.30, 0.20), lines);
@@ -198,6 +199,7 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   // No two trees are of one green, and little light reaches the foot.
   o.tint = abs(i.card.w) * (0.75 + 0.5 * own.x) * lerp(float3(0.92, 1, 0.95), float3(1.22, 1.05, 0.85), own.y);
   o.tint *= row ? 0.75 + 0.75 * at.y : 0.25 + 0.95 * at.y;
+  o.tint *= landLit(tLight.SampleLevel(sClamp, onTile(i.posScale.xz), 0).rgb, d.c.xyz * 0.8);
   return o;
 }
 
@@ -205,8 +207,7 @@ float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
   float lit = 0.4 + 0.6 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
-  float3 light = landLit(i.world.xz, d.c.xyz * 0.8) * (0.45 + 0.9 * saturate(lit));
-  return inAir(shown(unpremultiply(texel) * i.tint * light), i.world, 30000);
+  return inAir(shown(unpremultiply(texel) * i.tint * (0.45 + 0.9 * saturate(lit))), i.world, 30000);
 }
 
 // --- the studio's floor, and what is seen beyond it ---
