@@ -55,9 +55,9 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
                       (ground.shore > -4 ? 0.0f : 1.0f);
   grass = mix(grass, float3{0.045f, 0.070f, 0.025f}, trees);
   // Snow lies on what isn't too steep, and longest in the gullies.
-  const float snow = smoothstep01((above + 2.5f * ragged - 760) / 130) *
-                     smoothstep01((1.15f + 0.5f * (patch - 0.5f) - steepness) / 0.25f);
-  const float3 stone = mix(float3{0.255f, 0.240f, 0.215f}, float3{0.49f, 0.49f, 0.49f}, snow);
+  const float snow = smoothstep01((above + 2.5f * ragged - 800) / 130) *
+                     smoothstep01((0.74f + 0.5f * (patch - 0.5f) - steepness) / 0.16f);
+  const float3 stone = mix(float3{0.215f, 0.205f, 0.190f}, float3{0.49f, 0.49f, 0.49f}, snow);
   cover.colour = grass * cover.shares[0] + stone * cover.shares[1] +
                  float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
                  mix(float3{0.27f, 0.26f, 0.235f}, float3{0.56f, 0.54f, 0.50f}, snow) * cover.shares[3];
