@@ -4,7 +4,7 @@
 namespace pv {
 
 // Woods from the side, in four bands one over the other, each 64 m wide and repeating. Red: how light the leaves are.
-// Green: which of the trees it is, by chance. Alpha: whether there is anything.
+// Green: which of the trees it is, by chance. Blue: bark. Alpha: whether there is anything.
 enum class WoodBand { broadleaf, conifer, mixed, hedge };
 RgbaImage paintWoods();
 

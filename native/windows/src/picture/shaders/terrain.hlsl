@@ -361,7 +361,11 @@ float4 woodColour(TerrainOut i, float4 picture, float covered) {
   // Crowns are round: they catch light from above, and some of it wherever the sun stands.
   float3 n = normalize(0.7 * aside + 0.35 * view + float3(0, 0.55, 0));
   float3 leaves = lerp(float3(0.076, 0.125, 0.046), float3(0.125, 0.140, 0.045), picture.g);
-  float3 c = shade(leaves * (2.1 * picture.r), n, i.world, i.world + 6 * f.sunDir.xyz, 0.6, 1.5, 0);
+  leaves = lerp(leaves, float3(0.110, 0.096, 0.080), picture.b);
+  // After sunset crowns hide the sky from one another, most of all near their foot; by night they are dark before it.
+  float high = 1 - abs(1 - fmod(4 * i.uv.y, 2));
+  float sky = 1.5 * lerp(1, 0.20 + 0.30 * high, afterSunset()) * lerp(1, 0.3, f.n.on.y);
+  float3 c = shade(leaves * (2.1 * picture.r), n, i.world, i.world + 6 * f.sunDir.xyz, 0.6, sky, 0);
   return float4(finish(c, i.world, i.pos.xy), covered);
 }
 
