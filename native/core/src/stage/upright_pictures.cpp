@@ -12,7 +12,7 @@ namespace pv {
 
 namespace {
 
-constexpr int width = 1024, height = 256, bands = 4;  // the width is a power of two
+constexpr int width = 1024, height = 256, bands = 6;  // the width is a power of two
 
 // One band in the making, in texels: x repeats, y counts from the foot up.
 class Canvas {
@@ -156,6 +156,16 @@ void paintBand(Canvas& canvas, WoodBand band) {
     canvas.bushes(16, 110, 230, 0.8f);
     canvas.bushes(34, 80, 160, 0.9f);
     canvas.bushes(40, 50, 100, 1);
+    return;
+  }
+  if (band == WoodBand::loneBroadleaf || band == WoodBand::loneConifer) {
+    for (int i = 0; i < loneTrees; ++i) {
+      const float x = (static_cast<float>(i) + 0.5f) * width / loneTrees, share = canvas.random(0.8f, 1.0f);
+      if (band == WoodBand::loneConifer)
+        canvas.conifer(x, 4, 235 * share, 0.9f);
+      else
+        canvas.broadleaf(x, 4, 205 * share, 0.9f);
+    }
     return;
   }
   canvas.underwood(46);
