@@ -283,7 +283,7 @@ class Block {
       const std::uint32_t here = column(i, aside, number), next = column(i + 1, aside, number + 1);
       mesh_.triangle(here, here + 1, next);
       mesh_.triangle(next, here + 1, next + 1);
-      if (i % 2 == 1) addTree(places[i], aside, band, heightAt(places[i]));
+      if (i % 3 == 1) addTree(places[i], aside, band, heightAt(places[i]));
       if (band == WoodBand::hedge) {
         if (i % 4 == 2) addTree(places[i], way * (1 / size), band, 1.7f * heightAt(places[i]));
         continue;
@@ -310,7 +310,7 @@ class Block {
       const float2 place = at + across * (half * static_cast<float>(2 * side - 1));
       const float u = static_cast<float>(number + side) / loneTrees;
       for (const bool up : {false, true}) {
-        mesh_.add({place.x, ground + (up ? tall : 0), place.y}, {-across.y, 0, across.x}, {});
+        mesh_.add({place.x, ground + (up ? tall : 0), place.y}, {across.y, 0, -across.x}, {});
         mesh_.uvs.push_back(
             {static_cast<std::uint16_t>(65535 * u), static_cast<std::uint16_t>(65535 * (up ? top : foot))});
       }
