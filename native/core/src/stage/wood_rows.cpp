@@ -283,7 +283,7 @@ class Block {
       const std::uint32_t here = column(i, aside, number), next = column(i + 1, aside, number + 1);
       mesh_.triangle(here, here + 1, next);
       mesh_.triangle(next, here + 1, next + 1);
-      if (i % 3 == 1) addTree(places[i], aside, band, heightAt(places[i]));
+      if (i % 5 == 1) addTree(places[i], aside, band, heightAt(places[i]));
       if (band == WoodBand::hedge) {
         if (i % 4 == 2) addTree(places[i], way * (1 / size), band, 1.7f * heightAt(places[i]));
         continue;
