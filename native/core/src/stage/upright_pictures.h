@@ -3,9 +3,10 @@
 
 namespace pv {
 
-// Woods from the side, in four bands one over the other, each 64 m wide and repeating. Red: how light the leaves are.
-// Green: which of the trees it is, by chance. Alpha: whether there is anything.
-enum class WoodBand { broadleaf, conifer, mixed, hedge };
+// Woods from the side, in six bands one over the other, each 64 m wide and repeating. Red: how light the leaves are.
+// Green: which of the trees it is, by chance. Blue: bark. Alpha: whether there is anything.
+enum class WoodBand { broadleaf, conifer, mixed, hedge, loneBroadleaf, loneConifer };
+constexpr int loneTrees = 6;  // beside each other in a band of lone trees, each in the middle of its share
 RgbaImage paintWoods();
 
 // A row of tall grass from the side, 4 m wide and 1 m high; the same channels, and blue: the head of a flower.

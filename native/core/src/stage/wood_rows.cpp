@@ -265,7 +265,7 @@ class Block {
     const auto column = [&](std::size_t i, float2 aside, int number) {
       const std::size_t fromEnd = std::min(goesOnBefore ? last : i, goesOnAfter ? last : last - i);
       const float2 at = places[i];
-      const float tall = heightAt(at) * std::min(0.25f + 0.4f * static_cast<float>(fromEnd), 1.0f);
+      const float tall = heightAt(at) * std::min(0.55f + 0.25f * static_cast<float>(fromEnd), 1.0f);
       const float3 point = {at.x, groundAt(at) - sunkM, at.y};
       const std::uint32_t first = mesh_.add(point, {aside.x, 0, aside.y}, {});
       mesh_.add(point + float3{0, tall + sunkM, 0}, {aside.x, 0, aside.y}, {});
@@ -283,7 +283,40 @@ class Block {
       const std::uint32_t here = column(i, aside, number), next = column(i + 1, aside, number + 1);
       mesh_.triangle(here, here + 1, next);
       mesh_.triangle(next, here + 1, next + 1);
+      if (i % 5 == 1) addTree(places[i], aside, band, heightAt(places[i]));
+      if (band == WoodBand::hedge) {
+        if (i % 4 == 2) addTree(places[i], way * (1 / size), band, 1.7f * heightAt(places[i]));
+        continue;
+      }
+      // Where a row ends it would end in half a tree.
+      if (i == 0 && !goesOnBefore)
+        addTree(places[i] + aside * 0.5f, way * (1 / size), band, heightAt(places[i]));
+      if (i + 1 == last && !goesOnAfter)
+        addTree(places[last] + aside * 0.5f, way * (1 / size), band, heightAt(places[last]));
     }
+  }
+
+  // A single tree. Those that stand across a row are seen by who looks along it.
+  void addTree(float2 at, float2 across, WoodBand band, float tall) {
+    const float half =
+        2.0f / loneTrees * tall;  // as wide as its picture: a band is four times as wide as high
+    const bool conifer =
+        band == WoodBand::conifer || (band == WoodBand::mixed && noise_.value(at.x / 9, at.y / 9) > 0.5f);
+    const auto [foot, top] = endsOf(conifer ? WoodBand::loneConifer : WoodBand::loneBroadleaf);
+    const int number = static_cast<int>(loneTrees * noise_.value(at.x / 5, at.y / 5 + 9)) % loneTrees;
+    const std::uint32_t first = mesh_.vertexCount();
+    const float ground = groundAt(at) - 0.4f;
+    for (const int side : {0, 1}) {
+      const float2 place = at + across * (half * static_cast<float>(2 * side - 1));
+      const float u = static_cast<float>(number + side) / loneTrees;
+      for (const bool up : {false, true}) {
+        mesh_.add({place.x, ground + (up ? tall : 0), place.y}, {across.y, 0, -across.x}, {});
+        mesh_.uvs.push_back(
+            {static_cast<std::uint16_t>(65535 * u), static_cast<std::uint16_t>(65535 * (up ? top : foot))});
+      }
+    }
+    mesh_.triangle(first, first + 1, first + 2);
+    mesh_.triangle(first + 2, first + 1, first + 3);
   }
 
   float2 from_;

@@ -271,7 +271,7 @@ float bladesAt(Tile ground, Tile soft, float2 back, float pixel) {
   float tone = lerp(1, photoOn(tGrass, ground).r * 2, 0.6);
   if (PLAIN) return tone;
   const float tuft = 4;  // a divisor of how often the picture repeats within 8 km
-  float near = saturate(1.55 - 28 * pixel), middle = smoothstep(0.50, 0.06, pixel);
+  float near = saturate(1.55 - 28 * pixel), middle = smoothstep(0.95, 0.10, pixel);
   if (middle > 0 && near < 1) {
     tone = lerp(tone, standing(scaled(soft, 1 / tuft, 1), back * (0.4 / tuft)), middle);
   }
@@ -283,7 +283,8 @@ float bladesAt(Tile ground, Tile soft, float2 back, float pixel) {
 float3 meadowOf(float3 colour, float4 splat, float4 cover, float tufts, float dist) {
   float far = lerp(0.4, 1, smoothstep(25, 110, dist));
   float3 crop = lerp(float3(0.74, 0.84, 0.74), float3(1.62, 1.22, 0.86), smoothstep(0.25, 1, cover.b));
-  float hedge = smoothstep(8, 4, 60 * cover.g + 6 * tufts);
+  // Near the road hedges stand there themselves, though not between all fields.
+  float hedge = smoothstep(8, 4, 60 * cover.g + 6 * tufts) * smoothstep(350, 900, dist);
   colour *= lerp(1, lerp(crop, float3(0.42, 0.50, 0.40), hedge), splat.y * far);
   colour *= 1 + 1.1 * tufts;
   return colour * lerp(1, float3(1.08, 0.96, 0.86), smoothstep(0.5, 0.9, splat.w + 0.45 * tufts));
@@ -314,9 +315,9 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
     float3 beside = tDirtN.SampleGrad(sRepeat, middle.uv + sunward, middle.dx, middle.dy).rgb;
     crowns.rg += float2(1.0, 0.4) * (crowns.rg - beside.rg);
   }
-  // Patches of lush and dry grass, as one sees them from above: along the ground they would be stripes.
+  // Patches of lush and dry grass, as one sees them from above: along the ground they are no more than a hint of stripes.
   float facing = dot(n, normalize(f.camPos.xyz - i.world));
-  float tufts = (crowns.g - 0.5) * smoothstep(0.02, 0.20, facing);
+  float tufts = (crowns.g - 0.5) * lerp(0.2, 1, smoothstep(0.02, 0.20, facing));
 
   float blades = bladesAt(fine, soft, back * (0.222 * clamp(1 + 2 * tufts, 0.4, 1.6)), pixel);
   albedo = meadowOf(albedo, i.splat, cover, tufts, dist) * blades;
@@ -358,18 +359,28 @@ float ledgesAt(float3 world, float pixel) {
 float4 woodColour(TerrainOut i, float4 picture, float covered) {
   float3 view = normalize(f.camPos.xyz - i.world);
   float3 aside = normalize(i.normal) * (dot(i.normal, view) < 0 ? -1 : 1);
+  if (i.uv.y > 4.0 / 6) aside = normalize(aside + view);  // or they would stand out of their row
   // Crowns are round: they catch light from above, and some of it wherever the sun stands.
   float3 n = normalize(0.7 * aside + 0.35 * view + float3(0, 0.55, 0));
   float3 leaves = lerp(float3(0.076, 0.125, 0.046), float3(0.125, 0.140, 0.045), picture.g);
-  float3 c = shade(leaves * (2.1 * picture.r), n, i.world, i.world + 6 * f.sunDir.xyz, 0.6, 1.5, 0);
+  leaves = lerp(leaves, float3(0.110, 0.096, 0.080), picture.b);
+  // After sunset crowns hide the sky from one another, most of all near their foot; by night they are dark before it.
+  float high = 1 - abs(1 - fmod(6 * i.uv.y, 2));
+  float sky = 1.5 * lerp(1, 0.20 + 0.30 * high, afterSunset()) * lerp(1, 0.3, f.n.on.y);
+  float3 c = shade(leaves * (2.1 * picture.r), n, i.world, i.world + 6 * f.sunDir.xyz, 0.6, sky, 0);
   return float4(finish(c, i.world, i.pos.xy), covered);
 }
 
-// Where a row turns away its end is ragged too: between the leaves one looks through.
+// Rows that turn away would end in trees as thin as poles. They dissolve, and single trees that stand across them, in the
+// picture's last third, take their place.
 float4 woodPicture(TerrainOut i) {
   float4 picture = tScree.Sample(sRepeat, i.uv);
   float3 view = normalize(f.camPos.xyz - i.world);
-  picture.a -= 1.5 * smoothstep(0.30, 0.04, abs(dot(i.normal, view))) * saturate(1 - 1.6 * picture.r);
+  float facing = abs(dot(i.normal, view));
+  float away = smoothstep(0.40, 0.15, facing);
+  if (i.uv.y > 3.0 / 6) away = 0.6 * smoothstep(0.30, 0.04, facing);  // hedges are seen from along them too
+  if (i.uv.y > 4.0 / 6) away = smoothstep(0.90, 0.74, facing);
+  picture.a -= 1.5 * away * saturate(2 * away - 1.6 * picture.r);
   return picture;
 }
 
