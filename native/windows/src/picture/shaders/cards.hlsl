@@ -143,7 +143,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     around = min(light.y, 2.5);
   }
   float3 c = shade(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
-                   around * (1 + f.terrain.w) * lerp(1, 0.3, f.n.on.y) *  // by night crowns stand dark before the sky
+                   around * (1 + f.terrain.w) * plantsByNight() *
                        lerp(1, low ? 0.75 : 0.35 + 0.5 * i.uv.y, evening),
                    low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
   if (evening > 0 && !low) {
