@@ -322,7 +322,7 @@ float3 envTone(float3 c) {
 
 // By night the air glows along the horizon, and hills and crowns stand before it. up: 0 there, 1 overhead.
 float3 nightAir(float3 c, float up) {
-  return lerp(c, luminance(c) * float3(0.30, 0.88, 2.5) * lerp(9, 0.8, up), f.n.on.y * f.n.on.y);
+  return lerp(c, luminance(c) * float3(0.30, 0.88, 2.5) * lerp(11, 0.3, sqrt(up)), f.n.on.y * f.n.on.y);
 }
 
 // A clear sky without its sun. Water mirrors the same.
@@ -550,11 +550,10 @@ float cloudSun(float3 world) {
 // down: what faces the other way is dark, and woods get depth. By night it comes from the moon's side, also from one
 // that is still below the hills.
 float3 eveningLight(float3 around, float3 n) {
-  float2 moonward = normalize(f.sunDir.xz + 1e-5);
-  around *= lerp(1, max(1 + 0.9 * dot(n.xz, moonward), 0.15), f.n.on.y * f.n.on.y);
+  around *= 1 + 0.85 * f.n.on.y * f.n.on.y * dot(n.xz, f.sunDir.xz);
   float sunward = dot(n.xz, f.n.sun.xz);  // the sun is so low that its height doesn't count
   float3 warm = float3(0.93, 0.97, 1.14) + sunward * float3(0.35, 0.04, -0.35);
-  return lerp(around, luminance(around) * max(1 + 0.85 * sunward, 0.2) * warm, 0.85 * afterSunset());
+  return lerp(around, luminance(around) * (1 + 0.7 * sunward) * warm, 0.85 * afterSunset());
 }
 
 // Crowns before the evening's sky have a warm rim. inside: 0 at a plant's outline, 1 within.
@@ -573,7 +572,15 @@ float eveningBelowCrowns(float2 xz) {
 }
 
 // By night plants stand dark before the sky, all of them alike.
-float plantsByNight() { return lerp(1, 0.5, f.n.on.y); }
+float plantsByNight() { return lerp(1, 0.65, f.n.on.y); }
+
+// Pictures of plants differ more than leaves do. Without the sun the pale and blue ones would glow beside black ones.
+// around: the picture's mean near that leaf, which keeps its own light and shade. usual: how light most pictures are.
+float3 alikeWithoutSun(float3 leaf, float3 around, float usual) {
+  float3 even = leaf * clamp(sqrt(usual / max(luminance(around), 0.001)), 0.5, 4);
+  even = lerp(even, luminance(even) * float3(0.92, 1.07, 0.55), 0.2 + 0.4 * f.n.on.y);
+  return lerp(leaf, even, max(afterSunset(), f.n.on.y));
+}
 
 // Greens are the first to go when it gets dark.
 float3 eveningLeaves(float3 albedo) {

@@ -146,8 +146,12 @@ float4 plantColour(PlantOut i, float least) {
     c *= eveningBelowCrowns(i.world.xz);
   } else {
     float evening = afterSunset();
-    c *= lerp(1, 0.3 + 0.55 * i.corner.y, evening) * lerp(1, 0.4 + 0.4 * i.corner.y, f.n.on.y);
-    if (evening > 0) rim = c * eveningRim(i.world, tSheet.SampleBias(sClamp, i.uv, 3).a);
+    float4 blurred = px;
+    if (evening > 0 || (!PLAIN && f.n.on.y > 0)) blurred = tSheet.SampleBias(sClamp, i.uv, 3);
+    float3 around = blurred.rgb / max(blurred.a, 0.05);
+    c = alikeWithoutSun(c, around * around, 0.05);
+    c *= lerp(1, 0.65 + 0.5 * i.corner.y, evening) * lerp(1, 0.4 + 0.4 * i.corner.y, f.n.on.y);
+    if (evening > 0) rim = c * eveningRim(i.world, blurred.a);
   }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;
   return float4(finish(c, i.world, i.pos.xy), alpha);
