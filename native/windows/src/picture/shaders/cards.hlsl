@@ -134,6 +134,11 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   bool low = d.a.y < lowPlant;
   float evening = afterSunset();
   float3 n = normalize(i.normal);
+  float4 blurred = photo;
+  if (!low && (evening > 0 || (!PLAIN && f.n.on.y > 0))) {
+    blurred = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 3);
+  }
+  if (!low) albedo = alikeWithoutSun(albedo, unpremultiply(blurred), 0.16);
   float around = 1;
   if (!PLAIN && d.e.x > 0.5) {
     float2 light = relit(i, n, albedo);
@@ -143,13 +148,10 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     around = min(light.y, 2.5);
   }
   float3 c = shade(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
-                   around * (1 + f.terrain.w) * lerp(1, 0.3, f.n.on.y) *  // by night crowns stand dark before the sky
+                   around * (1 + f.terrain.w) * plantsByNight() *
                        lerp(1, low ? 0.75 : 0.35 + 0.5 * i.uv.y, evening),
                    low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
-  if (evening > 0 && !low) {
-    float inside = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 3).a;
-    c += albedo * i.tint * eveningRim(i.world, inside);
-  }
+  if (evening > 0 && !low) c += albedo * i.tint * eveningRim(i.world, blurred.a);
   return float4(finish(c, i.world, i.pos.xy), a);
 }
 

@@ -294,15 +294,15 @@ float3 envHaze(float3 c, float3 world) {
 float eyesOpen() { return 1 / (1 + 45 * f.n.on.y * f.n.on.y * luminance(f.sunColor.rgb)); }
 
 // Eyes get used to the dark: what is faint gains most, or hills would vanish before a moonless sky. There they see hardly
-// any colour but blue, and beside it a lamp's light is warm.
+// any colour but blue; what a lamp lights stays warm, however faint.
 float3 seenAtNight(float3 c) {
   float dark = f.n.on.y * f.n.on.y;
   if (dark <= 0) return c;
   c *= eyesOpen();
-  float light = max(luminance(c), 1e-6), root = sqrt(sqrt(light));
+  float light = max(luminance(c), 1e-6), root = sqrt(sqrt(light)), lamp = saturate(1.6 * (c.r - c.b) / light);
   float3 lamplit = lerp(light, c, 0.5) * float3(1.10, 1.0, 0.84);
-  c = lerp(c, lerp(lamplit, light * float3(0.58, 0.95, 1.90), 0.9 * saturate(1.9 - 5.4 * root)), dark);
-  return c * lerp(1, 0.1 * root / light + 1.5 / root, dark);
+  c = lerp(c, lerp(lamplit, light * float3(0.72, 0.97, 1.55), (0.9 - 0.7 * lamp) * saturate(1.9 - 5.4 * root)), dark);
+  return c * lerp(1, 0.6 * root * root / light + 1 / root, dark);
 }
 
 // Grass and leaves in the sun are olive to a camera, never as bright a green as paint.
@@ -322,7 +322,7 @@ float3 envTone(float3 c) {
 
 // By night the air glows along the horizon, and hills and crowns stand before it. up: 0 there, 1 overhead.
 float3 nightAir(float3 c, float up) {
-  return lerp(c, luminance(c) * float3(0.30, 0.88, 2.5) * lerp(9, 0.8, up), f.n.on.y * f.n.on.y);
+  return lerp(c, luminance(c) * float3(0.30, 0.88, 2.5) * lerp(11, 0.3, sqrt(up)), f.n.on.y * f.n.on.y);
 }
 
 // A clear sky without its sun. Water mirrors the same.
@@ -547,11 +547,13 @@ float cloudSun(float3 world) {
 }
 
 // Eyes take the evening's blue light for white, or roads would be violet. Most of it comes from where the sun went
-// down: what faces the other way is dark, and woods get depth.
+// down: what faces the other way is dark, and woods get depth. By night it comes from the moon's side, also from one
+// that is still below the hills.
 float3 eveningLight(float3 around, float3 n) {
+  around *= 1 + 0.85 * f.n.on.y * f.n.on.y * dot(n.xz, f.sunDir.xz);
   float sunward = dot(n.xz, f.n.sun.xz);  // the sun is so low that its height doesn't count
   float3 warm = float3(0.93, 0.97, 1.14) + sunward * float3(0.35, 0.04, -0.35);
-  return lerp(around, luminance(around) * max(1 + 0.85 * sunward, 0.2) * warm, 0.85 * afterSunset());
+  return lerp(around, luminance(around) * (1 + 0.7 * sunward) * warm, 0.85 * afterSunset());
 }
 
 // Crowns before the evening's sky have a warm rim. inside: 0 at a plant's outline, 1 within.
@@ -567,6 +569,17 @@ float eveningBelowCrowns(float2 xz) {
   float2 q = (xz - f.e.coverBox.xy) * f.e.coverBox.zw;
   if (evening <= 0 || any(q < 0) || any(q > 1)) return 1;
   return 1 - 0.5 * evening * smoothstep(0.15, 0.7, artMap.SampleLevel(sClamp, q, 0).r);
+}
+
+// By night plants stand dark before the sky, all of them alike.
+float plantsByNight() { return lerp(1, 0.65, f.n.on.y); }
+
+// Pictures of plants differ more than leaves do. Without the sun the pale and blue ones would glow beside black ones.
+// around: the picture's mean near that leaf, which keeps its own light and shade. usual: how light most pictures are.
+float3 alikeWithoutSun(float3 leaf, float3 around, float usual) {
+  float3 even = leaf * clamp(sqrt(usual / max(luminance(around), 0.001)), 0.5, 4);
+  even = lerp(even, luminance(even) * float3(0.92, 1.07, 0.55), 0.2 + 0.4 * f.n.on.y);
+  return lerp(leaf, even, max(afterSunset(), f.n.on.y));
 }
 
 // Greens are the first to go when it gets dark.

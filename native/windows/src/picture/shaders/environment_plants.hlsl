@@ -57,7 +57,10 @@ Plant envPlant(uint id, float4 place, uint species) {
   o.world.y += (c.y - 0.015) * h * o.shown;
 
   o.normal = normalize(right * 1.7 * c.x * flip + float3(0, 1.25 * (c.y - 0.30), 0) + 0.62 * towards);
-  if (flip < 0 && f.e.tree.w > 0.5) o.normal = -o.normal;
+  // Without the sun all face the same light, or each second crown would be black.
+  float sunless = max(afterSunset(), f.n.on.y);
+  if (flip < 0 && f.e.tree.w > 0.5)
+    o.normal = normalize(o.normal * (2 * sunless - 1) + float3(0, sunless * (1 - sunless), 0));
   o.corner = c;
   o.uv = float2(lerp(uv.x, uv.z, c.x + 0.5), lerp(uv.w, uv.y, c.y));
   // Shadows are looked up on the sun's side of the trunk: a crown must not shade itself.
@@ -143,8 +146,12 @@ float4 plantColour(PlantOut i, float least) {
     c *= eveningBelowCrowns(i.world.xz);
   } else {
     float evening = afterSunset();
-    c *= lerp(1, 0.3 + 0.55 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
-    if (evening > 0) rim = c * eveningRim(i.world, tSheet.SampleBias(sClamp, i.uv, 3).a);
+    float4 blurred = px;
+    if (evening > 0 || (!PLAIN && f.n.on.y > 0)) blurred = tSheet.SampleBias(sClamp, i.uv, 3);
+    float3 around = blurred.rgb / max(blurred.a, 0.05);
+    c = alikeWithoutSun(c, around * around, 0.05);
+    c *= lerp(1, 0.65 + 0.5 * i.corner.y, evening) * lerp(1, 0.4 + 0.4 * i.corner.y, f.n.on.y);
+    if (evening > 0) rim = c * eveningRim(i.world, blurred.a);
   }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;
   return float4(finish(c, i.world, i.pos.xy), alpha);

@@ -41,8 +41,9 @@ float2 heaps(float2 at, float2 drift) {
     float body = eFbmOf((at * (1 + 0.22 * y) + drift) * 1.7 + bend, 2);
     float inside = body + billows - lerp(0.53, 0.68, y * y);
     // Thin borders shine, a thick foot is dark, and the side away from the sun.
-    float bright = lerp(1, 0.1 + 0.9 * y, saturate(14 * inside)) * saturate(0.8 + 5 * (body - behind));
-    float left = (1 - cover) * saturate(9 * inside) * (PLAIN ? 1 : 0.6);
+    float bright = lerp(1, 0.1 + 0.9 * y, saturate(14 * inside));
+    bright *= saturate(0.8 + 5 * (body - behind)) * (0.94 + 1.6 * billows);
+    float left = (1 - cover) * smoothstep(-0.02, PLAIN ? 0.13 : 0.20, inside) * (PLAIN ? 1 : 0.6);
     light += left * bright;
     cover += left;
   }
