@@ -48,7 +48,7 @@ float jersey(float around, float metres) {
 }
 
 float arm(float around, float metres) {
-  float out = .006f * spot(around, metres, .02f, .125f, .17f, .050f);  // over the shoulder
+  float out = .002f * spot(around, metres, .02f, .125f, .17f, .050f);  // over the shoulder
   out -= .003f * spot(around, metres, .02f, .215f, .12f, .030f);
   out += .005f * spot(around, metres, .75f, .290f, .10f, .060f);  // before and behind the upper arm
   out += .005f * spot(around, metres, .25f, .250f, .10f, .070f);
@@ -92,10 +92,10 @@ float face(float around, float metres) {
   out += .0022f * at(0, .0375f, .034f, .0050f);  // lower lip
   out += .0032f * at(0, .0495f, .034f, .0045f);  // upper lip
   out -= .0014f * at(0, .0437f, .036f, .0022f);
-  out += .0030f * at(0, .068f, .045f, .012f);
+  out += .0022f * at(0, .066f, .060f, .014f);
   out += .0075f * at(.120f, .098f, .045f, .016f);  // cheekbones
   out -= .0040f * at(.125f, .052f, .045f, .022f);  // and the hollow below
-  out += .0050f * at(.190f, .032f, .045f, .018f);  // the jaw's corner
+  out += .0035f * at(.190f, .034f, .045f, .018f);  // the jaw's corner
   out -= .0085f * at(.068f, .130f, .034f, .012f);  // eyes
   out += .0060f * at(.060f, .150f, .060f, .009f);  // brows
   out += .0030f * at(0, .140f, .022f, .012f);

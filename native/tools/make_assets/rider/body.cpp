@@ -17,28 +17,28 @@ using pv::float3;
 const std::vector<Ring> torsoRings = {
     {{-.402f, 1.080f, 0}, .060f, .028f}, {{-.382f, 1.104f, 0}, .112f, .078f},
     {{-.342f, 1.153f, 0}, .146f, .111f}, {{-.285f, 1.222f, 0}, .145f, .112f},
-    {{-.195f, 1.312f, 0}, .137f, .104f}, {{-.095f, 1.402f, 0}, .147f, .113f},
-    {{.005f, 1.482f, 0}, .176f, .120f},  {{.066f, 1.534f, 0}, .188f, .104f},
-    {{.104f, 1.568f, 0}, .164f, .082f},  {{.128f, 1.594f, 0}, .106f, .068f},
-    {{.148f, 1.618f, 0}, .072f, .070f}};
-const std::vector<Ring> neckRings = {{{.112f, 1.568f, 0}, .058f, .052f},
-                                     {{.155f, 1.636f, 0}, .062f, .064f},
-                                     {{.220f, 1.670f, 0}, .062f, .068f}};
-const std::vector<Ring> headRings = {{{.274f, 1.592f, 0}, .022f, .022f}, {{.272f, 1.604f, 0}, .045f, .052f},
-                                     {{.265f, 1.631f, 0}, .058f, .076f}, {{.257f, 1.671f, 0}, .070f, .096f},
-                                     {{.251f, 1.716f, 0}, .078f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
+    {{-.195f, 1.312f, 0}, .131f, .104f}, {{-.095f, 1.402f, 0}, .140f, .113f},
+    {{.005f, 1.482f, 0}, .164f, .120f},  {{.066f, 1.534f, 0}, .172f, .102f},
+    {{.104f, 1.568f, 0}, .156f, .081f},  {{.128f, 1.594f, 0}, .101f, .068f},
+    {{.148f, 1.618f, 0}, .063f, .068f}};
+const std::vector<Ring> neckRings = {{{.112f, 1.568f, 0}, .054f, .052f},
+                                     {{.155f, 1.636f, 0}, .053f, .062f},
+                                     {{.220f, 1.670f, 0}, .052f, .064f}};
+const std::vector<Ring> headRings = {{{.280f, 1.592f, 0}, .018f, .022f}, {{.276f, 1.604f, 0}, .033f, .050f},
+                                     {{.266f, 1.631f, 0}, .050f, .076f}, {{.257f, 1.671f, 0}, .065f, .096f},
+                                     {{.251f, 1.716f, 0}, .075f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
                                      {{.237f, 1.803f, 0}, .074f, .098f}, {{.229f, 1.833f, 0}, .052f, .070f},
                                      {{.225f, 1.847f, 0}, .015f, .020f}};
 const std::vector<Ring> armRings = {
-    {{.066f, 1.512f, .120f}, .034f, .036f}, {{.090f, 1.526f, .162f}, .050f, .052f},
-    {{.112f, 1.508f, .199f}, .054f, .060f}, {{.138f, 1.440f, .217f}, .048f, .053f},
+    {{.066f, 1.512f, .120f}, .034f, .036f}, {{.090f, 1.515f, .158f}, .046f, .046f},
+    {{.112f, 1.494f, .193f}, .048f, .052f}, {{.138f, 1.436f, .213f}, .045f, .050f},
     {{.174f, 1.337f, .236f}, .042f, .046f}, {{.209f, 1.240f, .253f}, .037f, .039f},
     {{.259f, 1.186f, .252f}, .039f, .040f}, {{.347f, 1.138f, .236f}, .037f, .036f},
     {{.430f, 1.088f, .221f}, .029f, .027f}, {{.490f, 1.050f, .213f}, .026f, .022f}};
 const std::vector<Ring> handRings = {
-    {{.478f, 1.058f, .214f}, .028f, .024f}, {{.510f, 1.052f, .211f}, .034f, .024f},
-    {{.545f, 1.046f, .209f}, .037f, .022f}, {{.575f, 1.042f, .209f}, .035f, .019f},
-    {{.596f, 1.036f, .209f}, .026f, .014f}, {{.603f, 1.033f, .209f}, .014f, .008f}};
+    {{.478f, 1.058f, .214f}, .0315f, .0300f}, {{.510f, 1.052f, .211f}, .035f, .0265f},
+    {{.545f, 1.046f, .209f}, .037f, .022f},   {{.575f, 1.042f, .209f}, .035f, .019f},
+    {{.596f, 1.036f, .209f}, .026f, .014f},   {{.603f, 1.033f, .209f}, .014f, .008f}};
 // The foot from its ankle: ahead, and height over the pedal.
 const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072f, .050f, 0}, .030f, .036f},
                                      {{-.035f, .061f, 0}, .036f, .053f}, {{.010f, .066f, 0}, .036f, .058f},
@@ -281,19 +281,20 @@ void addArm(Builder& b, bool left) {
     std::vector<Hold> holds = holdAll(surface, hand);
     b.add(material, std::move(surface), std::move(holds), chart, paint);
   };
-  addHand(Material::cloth, b.loft(handRings, {0, 0, 1}, 2.3f), charts::glove, paints::glove);
+  // The back of the hand falls outwards to the knuckles, and the glove ends on the fingers' first joints.
+  addHand(Material::cloth, b.smallLoft(handRings, {0, -.62f, 1}, 2.2f), charts::glove, paints::glove);
   b.last().garment = Garment::glove;
   if (!b.detail().smallParts) return;
   // Four fingers round the outside of the hood and under it, the thumb round the inside.
   for (int i = 0; i < 4; ++i) {
-    const float x = .540f + .0185f * static_cast<float>(i), y = 1.030f + .006f * static_cast<float>(i);
-    const float thick = i == 3 ? .0085f : .0098f;
+    const float x = .543f + .0172f * static_cast<float>(i), y = 1.028f + .004f * static_cast<float>(i);
+    const float thick = i == 3 ? .0074f : .0084f;
     addHand(Material::arm,
-            b.smallLoft({{{x - .004f, y + .008f, .228f}, thick, thick},
-                         {{x, y - .006f, .2385f}, thick, thick},
-                         {{x + .002f, y - .030f, .2375f}, thick * .95f, thick * .95f},
-                         {{x + .002f, y - .046f, .223f}, thick * .9f, thick * .9f},
-                         {{x + .001f, y - .050f, .206f}, thick * .6f, thick * .6f}},
+            b.smallLoft({{{x - .004f, y + .002f, .230f}, thick, thick},
+                         {{x, y - .012f, .2365f}, thick, thick},
+                         {{x + .003f, y - .032f, .2345f}, thick * .95f, thick * .95f},
+                         {{x + .004f, y - .046f, .222f}, thick * .9f, thick * .9f},
+                         {{x + .003f, y - .050f, .206f}, thick * .6f, thick * .6f}},
                         {1, 0, 0}),
             {}, paints::skin);
   }
@@ -351,23 +352,25 @@ void addHead(Builder& b) {
   Surface skull = b.fineLoft(turned(headRings), back, 2.15f, up);
   emboss(skull, anatomy::face);
   addFixed(Material::head, skull, charts::face, paints::face);
-  addFixed(Material::head,
-           b.smallLoft({{{.343f, 1.721f, 0}, .007f, .007f},
-                        {{.348f, 1.702f, 0}, .0085f, .010f},
-                        {{.353f, 1.680f, 0}, .0110f, .0125f},
-                        {{.352f, 1.669f, 0}, .0155f, .0125f},
-                        {{.345f, 1.661f, 0}, .012f, .008f}},
-                       {0, 0, 1}, 2, {0, -1, 0}),
-           charts::nose, paints::neck);
-  const Surface ear = b.smallLoft({{{.237f, 1.703f, .070f}, .010f, .020f},
-                                   {{.233f, 1.705f, .080f}, .015f, .029f},
-                                   {{.227f, 1.707f, .089f}, .0175f, .031f},
-                                   {{.225f, 1.707f, .092f}, .0150f, .027f},
-                                   {{.227f, 1.706f, .086f}, .0090f, .019f},
-                                   {{.229f, 1.705f, .083f}, .0030f, .006f}},
+  Surface nose = b.smallLoft({{{.347f, 1.730f, 0}, .0060f, .0080f},
+                              {{.349f, 1.712f, 0}, .0068f, .0105f},
+                              {{.352f, 1.694f, 0}, .0080f, .0130f},
+                              {{.355f, 1.680f, 0}, .0110f, .0145f},
+                              {{.354f, 1.671f, 0}, .0138f, .0135f},
+                              {{.350f, 1.664f, 0}, .0118f, .0100f},
+                              {{.346f, 1.661f, 0}, .0060f, .0050f}},
+                             {0, 0, 1}, 2, {0, -1, 0});
+  blendInto(nose, b.shape(turned(headRings), back, 2.15f, up), .009f);
+  addFixed(Material::head, nose, charts::nose, paints::nose);
+  const Surface ear = b.smallLoft({{{.237f, 1.703f, .066f}, .010f, .018f},
+                                   {{.233f, 1.706f, .076f}, .014f, .026f},
+                                   {{.227f, 1.709f, .084f}, .0165f, .029f},
+                                   {{.225f, 1.709f, .087f}, .0140f, .025f},
+                                   {{.227f, 1.708f, .081f}, .0090f, .018f},
+                                   {{.229f, 1.707f, .078f}, .0030f, .006f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
-  addFixed(Material::head, ear, charts::nose, paints::neck);
-  addFixed(Material::head, mirrored(ear), charts::nose, paints::neck);
+  addFixed(Material::head, ear, charts::ear, paints::skin);
+  addFixed(Material::head, mirrored(ear), charts::ear, paints::skin);
 }
 
 void addHelmet(Builder& b) {
@@ -387,11 +390,11 @@ void addHelmet(Builder& b) {
   };
   addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPoint);
   const auto dark = [](float3, float3) { return pv::float2{.5f, .985f}; };
-  const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0070f, .0026f},
-                                     {{.258f, 1.680f, .0785f}, .0070f, .0026f},
-                                     {{.267f, 1.633f, .0625f}, .0070f, .0026f},
-                                     {{.276f, 1.597f, .042f}, .0070f, .0026f},
-                                     {{.279f, 1.5845f, 0}, .0070f, .0026f}},
+  const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0060f, .0020f},
+                                     {{.258f, 1.680f, .0735f}, .0060f, .0020f},
+                                     {{.267f, 1.633f, .0575f}, .0060f, .0020f},
+                                     {{.276f, 1.597f, .035f}, .0060f, .0020f},
+                                     {{.279f, 1.5845f, 0}, .0060f, .0020f}},
                                     {1, 0, 0}, 3);
   addFixed(strap, dark);
   addFixed(mirrored(strap), dark);

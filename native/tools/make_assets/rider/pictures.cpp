@@ -136,23 +136,48 @@ float3 arm(float around, float along) {
   shade += .08f * spot(around, along, {.95f, .70f}, {.03f, .14f});
   return tanned(around, along, .43f) * (1 - shade);
 }
-float3 neck(float, float) {
-  return skinColour * .96f;
+// The chin's shade lies on the throat.
+float3 neck(float around, float along) {
+  const float throat = 1 - pv::smoothstep01((std::fabs(around - .5f) - .12f) / .20f);
+  return skinColour * pv::mix(float3{.96f, .96f, .96f}, float3{.66f, .60f, .57f},
+                              throat * pv::smoothstep01((along - .15f) / .5f));
+}
+
+// Light on the bridge, shade beside it and below the tip, where the nostrils are.
+float3 nose(float around, float along) {
+  const float aside = fromMiddle(around, .75f);
+  const float flank = pv::smoothstep01((aside - .05f) / .14f);
+  float3 c = skinColour * pv::mix(float3{1.03f, 1.03f, 1.03f}, float3{.90f, .87f, .85f}, flank);
+  c = c * pv::mix(float3{1, 1, 1}, float3{1, .97f, .96f}, pv::smoothstep01((along - .5f) / .25f));
+  const float below = pv::smoothstep01((along - .84f) / .10f);
+  return c * pv::mix(float3{1, 1, 1}, float3{.66f, .56f, .52f}, below);
 }
 
 // Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
 float3 face(float around, float along) {
   const float u = around, v = charts::face.v0 * (1 - along), aside = std::fabs(u - .505f);
   float3 c = skinColour;
-  const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((v - .60f) / .02f)) *
-                        (1 - pv::smoothstep01((aside - .17f) / .05f));
-  c = pv::mix(c, float3{.52f, .43f, .38f}, .22f * stubble);
-  const float cheek = std::exp(-std::pow((aside - .09f) / .045f, 2.0f) - std::pow((v - .43f) / .05f, 2.0f));
-  c = c * float3{1, 1 - .04f * cheek, 1 - .045f * cheek};
-  const float lips = 1 - pv::smoothstep01((std::hypot(aside / .060f, (v - .517f) / .0165f) - .7f) / .4f);
-  c = pv::mix(c, {.70f, .46f, .41f}, lips * .7f);
-  const float between = band(.5155f, .5185f, .002f, v) * band(-1, .05f, .01f, aside);
-  c = pv::mix(c, {.36f, .2f, .18f}, between * .8f);
+  const auto soft = [&](float beside, float height, float wide, float high) {
+    return std::exp(-std::pow((aside - beside) / wide, 2.0f) - std::pow((v - height) / high, 2.0f));
+  };
+  const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((aside - .19f) / .05f)) *
+                        (.8f + .4f * tools::valueNoise(u * 300, v * 300, 5));
+  c = pv::mix(c, float3{.50f, .40f, .35f}, .30f * stubble);
+  const float cheek = soft(.10f, .425f, .045f, .045f);
+  c = c * float3{1, 1 - .045f * cheek, 1 - .05f * cheek};
+  // What lies deeper than its surroundings: below nose, lip, cheekbones and jaw, and the fold from nose to mouth.
+  const float fold =
+      std::exp(-std::pow((aside - .048f - .55f * (v - .455f)) / .017f, 2.0f)) * band(.450f, .520f, .03f, v);
+  const float deep = .24f * soft(0, .464f, .036f, .014f) + .26f * soft(0, .548f, .040f, .010f) +
+                     .20f * soft(.150f, .490f, .035f, .040f) + .09f * fold +
+                     .35f * pv::smoothstep01((v - .585f) / .03f);
+  c = c * pv::mix(float3{1, 1, 1}, float3{.45f, .34f, .30f}, std::min(deep, 1.0f));
+  // The lower lip is the fuller one; what parts them is a soft line, deepest in the corners.
+  const float upper = soft(0, .508f, .046f, .008f), lower = soft(0, .528f, .040f, .010f);
+  c = pv::mix(c, {.72f, .44f, .40f}, .80f * std::min(upper + lower, 1.0f));
+  const float gap =
+      std::exp(-std::pow((v - .5175f + .05f * aside) / .0032f, 2.0f)) * band(-1, .056f, .02f, aside);
+  c = pv::mix(c, {.34f, .20f, .17f}, gap * .65f);
   const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
   c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
 

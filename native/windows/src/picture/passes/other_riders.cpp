@@ -99,7 +99,7 @@ void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRid
     frame.uploadFrame(tile);
     frame.commands.setViewport(static_cast<float>((k + 1) % 2 * side), static_cast<float>((k + 1) / 2 * side),
                                side, side);
-    for (const SkinnedPart& part : world.otherRiders.back()) {
+    for (const SkinnedPart& part : shadowParts(world)) {
       if (!part.vertices) continue;
       pv::DrawUniforms draw;
       draw.c.w = firstJoint(others, nearest[k], part);
