@@ -56,7 +56,7 @@ float patches(float2 metres, float cell, float pixel) {
 
 // A wood from above: crowns of many sizes close together. Bends the normal; answers how light it is.
 float crowns(float2 metres, inout float3 n, float share) {
-  const float size = 15;
+  const float size = 11;
   float2 p = metres / size, first = floor(p) - 1, aside = 0;
   float nearest = 9, own = 0;
   int cells = share > 0 ? 9 : 0;  // a loop ends early on a device that goes both ways at each branch
@@ -72,18 +72,18 @@ float crowns(float2 metres, inout float3 n, float share) {
 }
 
 // Trees are pictures that stand upright: who looks down on them sees the land's crowns instead.
-float treesSeen(float3 world) { return saturate((0.8 - normalize(f.camPos.xyz - world).y) / 0.1); }
+float treesSeen(float3 world) { return saturate((0.94 - normalize(f.camPos.xyz - world).y) / 0.07); }
 
 // Tufts and stones, for who stands close by.
 float grain(float2 metres, float pixel) {
   float tufts = patches(metres, 3.3, pixel), blades = patches(metres, 1.2, pixel);
-  return 0.45 + 0.55 * tufts + 0.55 * blades;
+  return 0.5 + 0.6 * tufts + 0.6 * blades;
 }
 
 // What grows between trees: grass in the sun, and dry leaves.
 float3 undergrowth(float2 metres, float fine, float pixel) {
   float leaves = smoothstep(0.35, 0.8, patches(metres + 31, 26, pixel) * 0.7 + fine * 0.3);
-  return lerp(float3(0.125, 0.190, 0.042), float3(0.225, 0.235, 0.085), leaves) * (0.8 + 0.4 * fine);
+  return lerp(float3(0.125, 0.190, 0.042), float3(0.225, 0.260, 0.080), leaves) * (0.8 + 0.4 * fine);
 }
 
 LandOut land_v(LandIn i) {
@@ -136,7 +136,7 @@ float4 land_f(LandOut i) : SV_Target {
 
   // Between trees that are drawn one by one there is shade and undergrowth.
   float wood = saturate((1 - i.colour.a) * 127.5);
-  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * treesSeen(i.world);
+  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 210) * treesSeen(i.world);
   if (among > 0) colour = lerp(colour, undergrowth(metres, fine, pixel), among);
   if (d.e.w > 0) colour *= lerp(1, grain(metres, pixel), d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
@@ -200,8 +200,8 @@ float standsAt(float2 foot, bool row, float own) {
 }
 
 // Seen from above, trees at the picture's sides would lean outwards: each stands above its foot instead.
-float4 upright(float4 pos, float3 foot, float height) {
-  float4 low = toClip(foot), high = toClip(foot + float3(0, height, 0));
+float4 upright(float4 pos, float3 foot, float3 top) {
+  float4 low = toClip(foot), high = toClip(foot + top);
   if (min(low.w, high.w) > 1) pos.x += (low.x / low.w - high.x / high.w) * pos.w;
   return pos;
 }
@@ -217,9 +217,12 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   float3 toEye = f.camPos.xyz - i.posScale.xyz;
   float size = abs(i.posScale.w) * treesSeen(i.posScale.xyz) * standsAt(i.posScale.xz, row, own.z);
   if (row) size *= saturate((0.5 - normalize(toEye).y) / 0.15);  // from above one would see between them
-  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + float3(0, at.y * i.card.y * size, 0);
+  // From high above a crown is as long as it is wide: the picture lies back a little.
+  float steep = row ? 0 : normalize(toEye).y;
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
-  o.pos = upright(toClip(world), i.posScale.xyz, at.y * i.card.y * size);
+  float3 top = (float3(0, 1, 0) - toEye * 0.6 * steep * steep) * at.y * i.card.y * size;
+  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + top;
+  o.pos = upright(toClip(world), i.posScale.xyz, top);
   o.world = world;
   o.uv = float2(mirrored ? 1 - at.x : at.x, 1 - at.y);
   // As if the crown were round.
@@ -235,8 +238,8 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
 float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
-  float lit = 0.4 + 0.6 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
-  return inAir(shown(unpremultiply(texel) * i.tint * (0.45 + 0.9 * saturate(lit))), i.world, 30000);
+  float lit = 0.3 + 0.7 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
+  return inAir(shown(unpremultiply(texel) * i.tint * (0.42 + 1.4 * saturate(lit))), i.world, 30000);
 }
 
 struct ShadeOut {
