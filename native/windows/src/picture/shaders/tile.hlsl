@@ -72,7 +72,8 @@ float crowns(float2 metres, inout float3 n, float share) {
 }
 
 // Trees are pictures that stand upright: who looks down on them sees the land's crowns instead.
-float treesSeen(float3 world) { return saturate((0.94 - normalize(f.camPos.xyz - world).y) / 0.07); }
+// All at once, or one picture would show both.
+float treesSeen() { return saturate((0.92 + f.camFwd.y) / 0.06); }
 
 // Tufts and stones, for who stands close by.
 float grain(float2 metres, float pixel) {
@@ -136,7 +137,7 @@ float4 land_f(LandOut i) : SV_Target {
 
   // Between trees that are drawn one by one there is shade and undergrowth.
   float wood = saturate((1 - i.colour.a) * 127.5);
-  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 210) * treesSeen(i.world);
+  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 210) * treesSeen();
   if (among > 0) colour = lerp(colour, undergrowth(metres, fine, pixel), among);
   if (d.e.w > 0) colour *= lerp(1, grain(metres, pixel), d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
@@ -215,7 +216,7 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   bool mirrored = i.posScale.w < 0, row = i.card.w < 0;
   float foot = mirrored ? 1 - i.card.z : i.card.z;
   float3 toEye = f.camPos.xyz - i.posScale.xyz;
-  float size = abs(i.posScale.w) * treesSeen(i.posScale.xyz) * standsAt(i.posScale.xz, row, own.z);
+  float size = abs(i.posScale.w) * treesSeen() * standsAt(i.posScale.xz, row, own.z);
   if (row) size *= saturate((0.5 - normalize(toEye).y) / 0.15);  // from above one would see between them
   // From high above a crown is as long as it is wide: the picture lies back a little.
   float steep = row ? 0 : normalize(toEye).y;
@@ -253,7 +254,7 @@ ShadeOut shade_v(TreeIn i, uint id : SV_VertexID) {
   ShadeOut o;
   o.at = float2(id & 1, id >> 1) * 2 - 1;
   float3 foot = i.posScale.xyz;
-  float size = abs(i.posScale.w), stands = treesSeen(foot) * standsAt(foot.xz, false, ofCell(floor(foot.xz)).z);
+  float size = abs(i.posScale.w), stands = treesSeen() * standsAt(foot.xz, false, ofCell(floor(foot.xz)).z);
   float2 away = -normalize(d.c.xz), beside = float2(away.y, -away.x);
   float wide = 0.6 * i.card.x * size, reach = max(0.55 * i.card.y * size, wide);
   float2 aside = away * (reach * (o.at.y + 0.7)) + beside * (wide * o.at.x);
