@@ -221,7 +221,7 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   // From high above a crown is as long as it is wide: the picture lies back a little.
   float steep = row ? 0 : normalize(toEye).y;
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
-  float3 top = (float3(0, 1, 0) - toEye * 0.6 * steep * steep) * at.y * i.card.y * size;
+  float3 top = (float3(0, 1, 0) + float3(across.z, 0, -across.x) * 0.75 * steep * steep) * at.y * i.card.y * size;
   float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + top;
   o.pos = upright(toClip(world), i.posScale.xyz, top);
   o.world = world;
