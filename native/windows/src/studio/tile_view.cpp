@@ -87,9 +87,10 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   pv::FrameUniforms frame = {};
   pv::setView(frame, camera_, viewport_, 0);
   constexpr pv::float3 sun = pv::tile::landSun;
+  const bool rich = still || !device_.info().software;
   pv::DrawUniforms draw = {};
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
-  draw.b = {floorColour[0], floorColour[1], floorColour[2], 1};
+  draw.b = {floorColour[0], floorColour[1], floorColour[2], rich ? 3.0f : 0.0f};
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
   // From far away single trees would be a pixel each and shimmer.
   const float away = pv::length(camera.eye - camera.target);
@@ -111,7 +112,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   drawTrees(commands);  // first: what they hide of the land is not drawn
   for (const Mesh& chunk : chunks_) drawMesh(commands, chunk);
   drawMesh(commands, cones_);
-  drawShades(commands);
+  if (rich) drawShades(commands);
   commands.setPipeline(marks_);
   for (const Mesh& overlay : overlays_) drawMesh(commands, overlay);
   commands.setPipeline(floor_);

@@ -1,5 +1,5 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
-// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour.
+// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour, steps of closeGround.
 // d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach;
 // 1 close to the land, 0 from where all of it is seen.
 
@@ -75,15 +75,22 @@ float crowns(float2 metres, inout float3 n, float share) {
 // All at once, or one picture would show both.
 float treesSeen() { return saturate((0.92 + f.camFwd.y) / 0.06); }
 
-// Tufts and stones, for who stands close by.
-float grain(float2 metres, float pixel) {
-  float tufts = patches(metres, 3.3, pixel), blades = patches(metres, 1.2, pixel);
-  return 0.5 + 0.6 * tufts + 0.6 * blades;
+// The ground close by: x: where dry leaves lie, y: tufts and blades, around 1. As many steps as d.b.a says, in a
+// loop, as a device that goes both ways at each branch would pay for all.
+float2 closeGround(float2 metres, float pixel) {
+  float2 ground = float2(0.5, 1.1);
+  float cell = 26;
+  for (int k = 0; k < int(d.b.a); k++) {
+    float value = patches(metres + 31, cell, pixel);
+    ground = k == 0 ? float2(value, ground.y) : ground + float2(0, 0.6 * value - 0.3);
+    cell = k == 0 ? 3.3 : 1.2;
+  }
+  return ground;
 }
 
 // What grows between trees: grass in the sun, and dry leaves.
-float3 undergrowth(float2 metres, float fine, float pixel) {
-  float leaves = smoothstep(0.35, 0.8, patches(metres + 31, 26, pixel) * 0.7 + fine * 0.3);
+float3 undergrowth(float dry, float fine) {
+  float leaves = smoothstep(0.35, 0.8, dry * 0.7 + fine * 0.3);
   return lerp(float3(0.125, 0.190, 0.042), float3(0.225, 0.260, 0.080), leaves) * (0.8 + 0.4 * fine);
 }
 
@@ -138,8 +145,8 @@ float4 land_f(LandOut i) : SV_Target {
   // Between trees that are drawn one by one there is shade and undergrowth.
   float wood = saturate((1 - i.colour.a) * 127.5);
   float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 210) * treesSeen();
-  if (among > 0) colour = lerp(colour, undergrowth(metres, fine, pixel), among);
-  if (d.e.w > 0) colour *= lerp(1, grain(metres, pixel), d.e.w);
+  float2 ground = closeGround(metres, pixel);
+  colour = lerp(colour, undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
   colour *= 1 + (wood - among) * (patches(metres, 60, pixel) - 0.5);
 
