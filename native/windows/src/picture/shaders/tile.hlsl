@@ -209,7 +209,7 @@ float standsAt(float2 foot, bool row, float own) {
 
 // Seen from above, trees at the picture's sides would lean outwards: each stands above its foot instead.
 float4 upright(float4 pos, float3 foot, float3 top) {
-  float4 low = toClip(foot), high = toClip(foot + top);
+  float4 low = toClip(foot), high = low + mul(f.viewProj, float4(top, 0));
   if (min(low.w, high.w) > 1) pos.x += (low.x / low.w - high.x / high.w) * pos.w;
   return pos;
 }
@@ -236,7 +236,7 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   // As if the crown were round.
   o.normal = normalize(0.4 * toEye + 0.9 * (2 * at.x - 1) * across + float3(0, 1.3 * at.y - 0.3, 0));
   // No two trees are of one green, and little light reaches the foot.
-  float kind = 0.5 * own.y + 0.5 * smoothstep(0.3, 0.7, patches(i.posScale.xz, 140, 0));  // like stands by like
+  float kind = 0.5 * own.y + 0.25 + 0.25 * sin(0.023 * i.posScale.x + 2 * sin(0.017 * i.posScale.z));  // like by like
   o.tint = abs(i.card.w) * (0.85 + 0.6 * own.x) * lerp(float3(0.95, 0.96, 1.25), float3(1.75, 1.22, 1.05), kind);
   o.tint *= row ? 0.75 + 0.75 * at.y : 0.5 + 0.8 * at.y;
   o.tint *= landLit(tLight.SampleLevel(sClamp, onTile(i.posScale.xz), 0).rgb, d.c.xyz * 0.8);
