@@ -8,6 +8,12 @@
 namespace pv::tile {
 namespace {
 
+float2 riseAt(const TileTerrain& terrain, float x, float z) {
+  constexpr float near = 8;  // metres
+  return {(terrain.viewHeight(x + near, z) - terrain.viewHeight(x - near, z)) / (2 * near),
+          (terrain.viewHeight(x, z + near) - terrain.viewHeight(x, z - near)) / (2 * near)};
+}
+
 // One for each 48 by 48 m that are mostly wood.
 void addRows(const TileTerrain& terrain, const Cover& cover, std::vector<PlacedTree>& trees) {
   constexpr int block = 3, mostly = 5;  // cells
@@ -51,7 +57,9 @@ std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cov
                        static_cast<float>(chance(81) * 0.4 + 0.75),
                        static_cast<float>(chance(82) * 0.25 + 0.85),
                        static_cast<float>(chance(80)),
-                       chance(83) < 0.5});
+                       chance(83) < 0.5,
+                       false,
+                       riseAt(terrain, x, z)});
     }
   }
   addRows(terrain, cover, trees);

@@ -1,8 +1,10 @@
 // The brush that paints trees, the forest that grows by itself, and the trees that stand near by.
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <mutex>
 
+#include "pv/base/number.h"
 #include "pv/tiles/land_noise.h"
 #include "studio/land_editor.h"
 #include "studio/mark_colours.h"
@@ -18,6 +20,15 @@ constexpr pv::float3 nowhere = {1e9f, 0, 0};
 
 pv::float3 ringColour(TreeMode mode) {
   return mode == TreeMode::erase ? marks::eraser : marks::brush;
+}
+
+// The view draws some trees around each: the cover's own strip would be overgrown.
+bool hidesRoad(const tile::PlacedTree& tree, const tile::RoadDistance& road) {
+  const auto cell = [](float metres) {
+    return std::clamp(pv::toInt32(metres / tile::coverCell + 0.5f), 0, tile::coverSize - 1);
+  };
+  const std::size_t at = tile::coverIndex(cell(tree.at.x), cell(-tree.at.z));
+  return at < road.size() && road[at] < (tree.row ? 40 : 32);  // metres
 }
 
 }  // namespace
@@ -147,7 +158,9 @@ void LandEditor::placeTrees() {
     view_.setCardImages({});
     wantedCards_ = set;
   }
-  view_.setTrees(tile::treesAround(*terrain_, cover_, orbit.target));
+  std::vector<tile::PlacedTree> trees = tile::treesAround(*terrain_, cover_, orbit.target);
+  std::erase_if(trees, [&](const tile::PlacedTree& tree) { return hidesRoad(tree, roadDistance_); });
+  view_.setTrees(std::move(trees));
 }
 
 int LandEditor::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards) {

@@ -19,8 +19,10 @@ const gpu::InputLayout landLayout = {{{"POSITION", Format::rgb32Float, 0, 0},
                                       {"NORMAL", Format::rgb32Float, 1, 0},
                                       {"COLOR", Format::rgba8, 2, 0}},
                                      {{12}, {12}, {4}}};
-const gpu::InputLayout treeLayout = {
-    {{"IPOS", Format::rgba32Float, 0, 0}, {"ICARD", Format::rgba32Float, 0, 16}}, {{32, true}}};
+const gpu::InputLayout treeLayout = {{{"IPOS", Format::rgba32Float, 0, 0},
+                                      {"ICARD", Format::rgba32Float, 0, 16},
+                                      {"IRISE", Format::rg32Float, 0, 32}},
+                                     {{40, true}}};
 
 }  // namespace
 
@@ -55,7 +57,9 @@ bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFol
   }
 
   if (!make({"tile.hlsl", "tree_v", "tree_f", &treeLayout, rasterNone, depthWrite, blendOpaque, strip},
-            trees_)) {
+            trees_) ||
+      !make({"tile.hlsl", "shade_v", "shade_f", &treeLayout, rasterNone, depthRead, blendAlpha, strip},
+            shades_)) {
     notice = "tree cards unavailable (" + log.errors.back() + "): cones";
     trees_ = nullptr;
   }
@@ -83,14 +87,15 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   pv::FrameUniforms frame = {};
   pv::setView(frame, camera_, viewport_, 0);
   constexpr pv::float3 sun = pv::tile::landSun;
+  const bool rich = still || !device_.info().software;
   pv::DrawUniforms draw = {};
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
-  draw.b = {floorColour[0], floorColour[1], floorColour[2], 1};
+  draw.b = {floorColour[0], floorColour[1], floorColour[2], rich ? 3.0f : 0.0f};
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
   // From far away single trees would be a pixel each and shimmer.
   const float away = pv::length(camera.eye - camera.target);
   const float reach = placed_.empty() ? 0 : treesReach * std::clamp((4000 - away) / 1500, 0.0f, 1.0f);
-  draw.e = {camera.target.x, camera.target.z, reach, 0};
+  draw.e = {camera.target.x, camera.target.z, reach, std::clamp((4000 - away) / 2500, 0.0f, 1.0f)};
   commands.write(frameConstants_, gpu::bytesOf(frame));
   commands.write(drawConstants_, gpu::bytesOf(draw));
 
@@ -107,6 +112,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   drawTrees(commands);  // first: what they hide of the land is not drawn
   for (const Mesh& chunk : chunks_) drawMesh(commands, chunk);
   drawMesh(commands, cones_);
+  if (rich) drawShades(commands);
   commands.setPipeline(marks_);
   for (const Mesh& overlay : overlays_) drawMesh(commands, overlay);
   commands.setPipeline(floor_);
@@ -151,6 +157,16 @@ void TileView::drawTrees(gpu::Commands& commands) {
   }
   commands.setTexture(platform::ShaderStage::pixel, 0, nullptr);
   commands.setPipeline(land_);
+}
+
+// On the land at the foot of each tree.
+void TileView::drawShades(gpu::Commands& commands) {
+  if (batches_.empty()) return;
+  commands.setPipeline(shades_);
+  commands.setStream(0, instances_);
+  for (const Batch& batch : batches_) {
+    if (!pictures_[batch.picture].row) commands.draw(4, batch.count, 0, batch.first);
+  }
 }
 
 }  // namespace pvw

@@ -76,10 +76,12 @@ class TileView {
   bool prepareTargets(const platform::gpu::Texture& target);
   static void drawMesh(platform::gpu::Commands& commands, const Mesh& mesh);
   void drawTrees(platform::gpu::Commands& commands);
+  void drawShades(platform::gpu::Commands& commands);
 
   platform::gpu::Device device_;
   platform::gpu::Pipeline land_, marks_, floor_;
   platform::gpu::Pipeline trees_;  // null: cones
+  platform::gpu::Pipeline shades_;
   platform::gpu::Buffer frameConstants_, drawConstants_;
   platform::gpu::Sampler sampler_;
   platform::gpu::Texture depth_, light_;

@@ -13,6 +13,7 @@ namespace gpu = platform::gpu;
 struct CardInstance {
   float x, y, z, scale;  // a negative scale mirrors the picture
   float frameW, frameH, footU, tint;
+  pv::float2 rise;
 };
 
 }  // namespace
@@ -122,28 +123,26 @@ bool TileView::makeCards() {
     const float tint = tree.tint * (picture.fullTint ? 1 : ownLight), scale = tree.scale * size;
     byPicture[which].push_back({tree.at.x + aside.x, tree.at.y + aside.y, tree.at.z + aside.z,
                                 tree.mirrored ? -scale : scale, picture.frameW, picture.frameH, picture.footU,
-                                picture.row ? -tint : tint});
+                                picture.row ? -tint : tint, tree.rise});
   };
   const auto oneOf = [](float share, int count) {
     return std::min(pv::toInt32(share * static_cast<float>(count)), count - 1);
   };
+  constexpr float rooted = 0.4f;  // metres in the ground, which is not quite even
   for (const pv::tile::PlacedTree& tree : placed_) {
     if (tree.row) {
       if (rows > 0) stand(tree, kinds_ + oneOf(tree.kind, rows), {}, 1);
       continue;
     }
-    // One alone in each cell would be an orchard: others of other kinds stand around it. Their feet are in the
-    // ground, as it may slope.
+    // One alone in each cell would be an orchard: others of other kinds stand around it.
     constexpr struct {
-      pv::float3 aside;
+      pv::float2 aside;
       float size, kind;
-    } group[] = {{{0, -2.5f, 0}, 1, 0},
-                 {{9, -3, 4}, 0.8f, 0.37f},
-                 {{-5, -3, 8}, 0.68f, 0.61f},
-                 {{-3, -3, -8}, 0.9f, 0.83f}};
+    } group[] = {{{0, 0}, 1, 0}, {{9, 4}, 0.8f, 0.37f}, {{-5, 8}, 0.68f, 0.61f}, {{-3, -8}, 0.9f, 0.83f}};
     for (const auto& one : group) {
       const float kind = std::fmod(std::max(tree.kind, 0.0f) + one.kind, 1.0f);
-      stand(tree, oneOf(kind, kinds_), one.aside, one.size);
+      const float ground = one.aside.x * tree.rise.x + one.aside.y * tree.rise.y;
+      stand(tree, oneOf(kind, kinds_), {one.aside.x, ground - rooted, one.aside.y}, one.size);
     }
   }
   std::vector<CardInstance> all;

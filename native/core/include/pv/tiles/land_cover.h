@@ -65,6 +65,7 @@ struct PlacedTree {
   float kind = 0;  // 0 to 1: which of the pictures
   bool mirrored = false;
   bool row = false;  // many side by side, for a piece of a far wood
+  float2 rise = {};  // of the ground there, for each metre along x and z
 };
 
 }  // namespace pv::tile

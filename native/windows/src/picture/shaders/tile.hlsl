@@ -1,6 +1,7 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
-// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour.
-// d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach.
+// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour, steps of closeGround.
+// d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach;
+// 1 close to the land, 0 from where all of it is seen.
 
 Texture2D<float4> tTree : register(t0);
 Texture2D<float4> tLight : register(t1);  // pv::tile::landLight
@@ -55,7 +56,7 @@ float patches(float2 metres, float cell, float pixel) {
 
 // A wood from above: crowns of many sizes close together. Bends the normal; answers how light it is.
 float crowns(float2 metres, inout float3 n, float share) {
-  const float size = 15;
+  const float size = 11;
   float2 p = metres / size, first = floor(p) - 1, aside = 0;
   float nearest = 9, own = 0;
   int cells = share > 0 ? 9 : 0;  // a loop ends early on a device that goes both ways at each branch
@@ -71,7 +72,27 @@ float crowns(float2 metres, inout float3 n, float share) {
 }
 
 // Trees are pictures that stand upright: who looks down on them sees the land's crowns instead.
-float treesSeen(float3 world) { return saturate((0.8 - normalize(f.camPos.xyz - world).y) / 0.1); }
+// All at once, or one picture would show both.
+float treesSeen() { return saturate((0.92 + f.camFwd.y) / 0.06); }
+
+// The ground close by: x: where dry leaves lie, y: tufts and blades, around 1. As many steps as d.b.a says, in a
+// loop, as a device that goes both ways at each branch would pay for all.
+float2 closeGround(float2 metres, float pixel) {
+  float2 ground = float2(0.5, 1.1);
+  float cell = 26;
+  for (int k = 0; k < int(d.b.a); k++) {
+    float value = patches(metres + 31, cell, pixel);
+    ground = k == 0 ? float2(value, ground.y) : ground + float2(0, 0.6 * value - 0.3);
+    cell = k == 0 ? 3.3 : 1.2;
+  }
+  return ground;
+}
+
+// What grows between trees: grass in the sun, and dry leaves.
+float3 undergrowth(float dry, float fine) {
+  float leaves = smoothstep(0.35, 0.8, dry * 0.7 + fine * 0.3);
+  return lerp(float3(0.125, 0.190, 0.042), float3(0.225, 0.260, 0.080), leaves) * (0.8 + 0.4 * fine);
+}
 
 LandOut land_v(LandIn i) {
   LandOut o;
@@ -105,6 +126,8 @@ float2 onTile(float2 metres) { return float2(metres.x, -metres.y) / tileSize; }
 
 // Sun and sky on the land, 1 on a level place. light: of the large forms, as tLight has it; n: the ground close by.
 float3 landLit(float3 light, float3 n) {
+  // From far the light models the hills. Who stands among them would find half of them dark.
+  light = lerp(light, float3(lerp(0.34, light.r, 0.35), lerp(1, light.g, 0.5), 0.62), d.e.w);
   float sun = light.r * 3 * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
   float open = 0.62 + 0.76 * light.b;
   return d.c.w * open * float3(0.86, 1.00, 1.22) + (1 - d.c.w) * sun * float3(1.07, 1.00, 0.88);
@@ -121,8 +144,9 @@ float4 land_f(LandOut i) : SV_Target {
 
   // Between trees that are drawn one by one there is shade and undergrowth.
   float wood = saturate((1 - i.colour.a) * 127.5);
-  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * treesSeen(i.world);
-  colour *= 1 - among * (0.3 - 0.3 * fine);
+  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 210) * treesSeen();
+  float2 ground = closeGround(metres, pixel);
+  colour = lerp(colour, undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
   colour *= 1 + (wood - among) * (patches(metres, 60, pixel) - 0.5);
 
@@ -142,6 +166,8 @@ float4 land_f(LandOut i) : SV_Target {
 LandOut mark_v(LandIn i) {
   LandOut o = land_v(i);
   o.pos = toClip(lerp(i.pos, f.camPos.xyz, 0.02));
+  // What stands on a road's middle, for those who see it from far, would hide half of it close by.
+  if (dot(abs(i.normal), 1) < 0.01 && distance(i.pos, f.camPos.xyz) < 1500) o.pos = float4(0, 0, -1, 1);
   return o;
 }
 
@@ -150,9 +176,11 @@ LandOut mark_v(LandIn i) {
 float4 mark_f(LandOut i) : SV_Target {
   float3 sign = shown(i.colour.rgb);
   if (i.normal.y > 0.5) return float4(sign, 1);
+  if (dot(abs(i.normal), 1) < 1e-5) return float4(lerp(sign, 0.8, d.e.w), 1);
   float away = abs(i.normal.x), soft = max(fwidth(i.normal.x), 1e-4);
-  float3 road = lerp(float3(0.25, 0.26, 0.28), float3(0.93, 0.93, 0.90), saturate((away - 0.74) / soft + 0.5));
-  return float4(lerp(sign, road, saturate((away - 0.38) / soft + 0.5)), 1);
+  float3 asphalt = lerp(float3(0.25, 0.26, 0.28), float3(0.60, 0.60, 0.58), d.e.w);
+  float3 road = lerp(asphalt, float3(0.93, 0.93, 0.90), saturate((away - lerp(0.74, 0.86, d.e.w)) / soft + 0.5));
+  return float4(lerp(sign, road, saturate((away - lerp(0.38, 0.12, d.e.w)) / soft + 0.5)), 1);
 }
 
 // --- trees: pictures that stand on their foot and turn to the eye ---
@@ -160,6 +188,7 @@ float4 mark_f(LandOut i) : SV_Target {
 struct TreeIn {
   float4 posScale : IPOS;  // a negative scale mirrors the picture
   float4 card : ICARD;     // width, height, where the foot is, tint; negative: a row of trees, for far woods
+  float2 rise : IRISE;     // of the ground, for each metre along x and z
 };
 
 struct TreeOut {
@@ -178,6 +207,13 @@ float standsAt(float2 foot, bool row, float own) {
   return saturate((row ? far : -far) * 14);
 }
 
+// Seen from above, trees at the picture's sides would lean outwards: each stands above its foot instead.
+float4 upright(float4 pos, float3 foot, float3 top) {
+  float4 low = toClip(foot), high = low + mul(f.viewProj, float4(top, 0));
+  if (min(low.w, high.w) > 1) pos.x += (low.x / low.w - high.x / high.w) * pos.w;
+  return pos;
+}
+
 TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   TreeOut o;
   float2 at = float2(id & 1, id >> 1);  // to the right and up
@@ -187,18 +223,22 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   bool mirrored = i.posScale.w < 0, row = i.card.w < 0;
   float foot = mirrored ? 1 - i.card.z : i.card.z;
   float3 toEye = f.camPos.xyz - i.posScale.xyz;
-  float size = abs(i.posScale.w) * treesSeen(i.posScale.xyz) * standsAt(i.posScale.xz, row, own.z);
+  float size = abs(i.posScale.w) * treesSeen() * standsAt(i.posScale.xz, row, own.z);
   if (row) size *= saturate((0.5 - normalize(toEye).y) / 0.15);  // from above one would see between them
-  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + float3(0, at.y * i.card.y * size, 0);
+  // From high above a crown is as long as it is wide: the picture lies back a little.
+  float steep = row ? 0 : normalize(toEye).y;
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
-  o.pos = toClip(world);
+  float3 top = (float3(0, 1, 0) + float3(across.z, 0, -across.x) * 0.75 * steep * steep) * at.y * i.card.y * size;
+  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + top;
+  o.pos = upright(toClip(world), i.posScale.xyz, top);
   o.world = world;
   o.uv = float2(mirrored ? 1 - at.x : at.x, 1 - at.y);
   // As if the crown were round.
-  o.normal = normalize(0.8 * toEye + 0.5 * (2 * at.x - 1) * across + float3(0, 0.9 * at.y - 0.25, 0));
+  o.normal = normalize(0.4 * toEye + 0.9 * (2 * at.x - 1) * across + float3(0, 1.3 * at.y - 0.3, 0));
   // No two trees are of one green, and little light reaches the foot.
-  o.tint = abs(i.card.w) * (0.75 + 0.5 * own.x) * lerp(float3(0.92, 1, 0.95), float3(1.22, 1.05, 0.85), own.y);
-  o.tint *= row ? 0.75 + 0.75 * at.y : 0.25 + 0.95 * at.y;
+  float kind = 0.5 * own.y + 0.25 + 0.25 * sin(0.023 * i.posScale.x + 2 * sin(0.017 * i.posScale.z));  // like by like
+  o.tint = abs(i.card.w) * (0.85 + 0.6 * own.x) * lerp(float3(0.95, 0.96, 1.25), float3(1.75, 1.22, 1.05), kind);
+  o.tint *= row ? 0.75 + 0.75 * at.y : 0.5 + 0.8 * at.y;
   o.tint *= landLit(tLight.SampleLevel(sClamp, onTile(i.posScale.xz), 0).rgb, d.c.xyz * 0.8);
   return o;
 }
@@ -206,8 +246,34 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
 float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
-  float lit = 0.4 + 0.6 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
-  return inAir(shown(unpremultiply(texel) * i.tint * (0.45 + 0.9 * saturate(lit))), i.world, 30000);
+  float lit = 0.3 + 0.7 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
+  return inAir(shown(unpremultiply(texel) * i.tint * (0.42 + 1.4 * saturate(lit))), i.world, 30000);
+}
+
+struct ShadeOut {
+  float4 pos : SV_Position;
+  float2 at : TEXCOORD;  // -1 to 1
+  float dark : SHADE;
+};
+
+// A soft dark place from the tree's foot away from the sun.
+ShadeOut shade_v(TreeIn i, uint id : SV_VertexID) {
+  ShadeOut o;
+  o.at = float2(id & 1, id >> 1) * 2 - 1;
+  float3 foot = i.posScale.xyz;
+  float size = abs(i.posScale.w), stands = treesSeen() * standsAt(foot.xz, false, ofCell(floor(foot.xz)).z);
+  float2 away = -normalize(d.c.xz), beside = float2(away.y, -away.x);
+  float wide = 0.6 * i.card.x * size, reach = max(0.55 * i.card.y * size, wide);
+  float2 aside = away * (reach * (o.at.y + 0.7)) + beside * (wide * o.at.x);
+  float3 world = foot + float3(aside.x, dot(aside, i.rise) + 0.8, aside.y);
+  o.pos = toClip(lerp(world, f.camPos.xyz, 0.006));  // nearer than the waves of the ground
+  o.dark = 0.45 * stands;
+  return o;
+}
+
+float4 shade_f(ShadeOut i) : SV_Target {
+  float open = saturate(1 - dot(i.at, i.at));
+  return float4(0.02, 0.05, 0.03, i.dark * smoothstep(0, 0.8, open));
 }
 
 // --- the studio's floor, and what is seen beyond it ---

@@ -11,6 +11,10 @@ namespace {
 
 constexpr double patience = 20;  // seconds
 
+// Metres from the land's south-western corner.
+const pv::tile::Path throughTheWood = {{4300, 3900}, {4750, 4450}, {5150, 4700}, {5000, 5000},
+                                       {4800, 5300}, {5200, 5700}, {5900, 6000}, {6500, 6700}};
+
 pv::Json drawLand(App& app, CaptureRun& run) {
   Graphics& graphics = app.graphics;
   platform::gpu::Texture picture;
@@ -27,7 +31,9 @@ pv::Json drawLand(App& app, CaptureRun& run) {
 
   LandEditor editor(state, view, app.log);
   editor.setViewSize(desc.width, desc.height);
-  editor.open(sampleLand("temperate", static_cast<double>(platform::nowMs()) / 1000));
+  pv::tile::LoadedTile land = sampleLand("temperate", static_cast<double>(platform::nowMs()) / 1000);
+  land.doc.road.points = pv::tile::smoothRoad(throughTheWood, false, 10);
+  editor.open(std::move(land));
   const std::string cardError = showSampleForest(editor, app.stores.loader(), patience);
   editor.draw(graphics.commands, picture);
   graphics.commands.submit();
