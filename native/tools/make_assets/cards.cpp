@@ -329,7 +329,7 @@ std::vector<Card> meadowCards() {
   };
 }
 
-// One panel: three split rails between weathered posts of its own. On a slope the next one stands a step higher.
+// One panel: two split rails between the halves of two weathered posts. The next panel has the other halves.
 void paintFence(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
   const pv::float3 wood = {0.37f, 0.33f, 0.275f};
@@ -362,20 +362,19 @@ void paintFence(Painter& picture, Random& random) {
     }
   };
   const float post = height * 0.052f;
-  for (const float up : {0.26f, 0.53f, 0.80f}) {
+  for (const float up : {0.50f, 0.82f}) {  // a lower one would come and go in the grass
     const float y = height * (1 - up);
     split({0, y + random.between(-5, 5)}, {width, y + random.between(-5, 5)}, height * 0.042f,
           random.between(0.85f, 1.05f));
     // Each post shades its end of the rail.
-    for (const float x : {2.3f * post, width - 0.2f * post})
+    for (const float x : {1.3f * post, width - 1.3f * post})
       picture.stroke({x, y - 0.03f * height}, {x, y + 0.035f * height}, 0.35f * post, 0.35f * post,
                      wood * 0.35f, wood * 0.35f, 0.5f);
   }
-  for (const float middle : {post, width - post})
-    split({middle, height}, {middle + random.between(-4, 4), height * 0.035f}, post, 0.9f);
+  for (const float middle : {0.0f, width}) split({middle, height}, {middle, height * 0.035f}, post, 0.9f);
   // Grass stands round their feet.
   for (int i = 0; i < 150; ++i) {
-    const float foot = (i % 2 ? post : width - post) + random.between(-1, 1) * post * 3.2f;
+    const float foot = (i % 2 ? 0 : width) + random.between(-1, 1) * post * 3.2f;
     const float tall = height * random.between(0.06f, 0.20f);
     const pv::float3 blade =
         pv::mix(pv::float3{0.25f, 0.31f, 0.13f}, pv::float3{0.46f, 0.48f, 0.25f}, random.unit());

@@ -27,15 +27,17 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const bool bank = ground.shore > (land.stream() ? -16 : -260);
   if (bank) rock = std::min(rock, smoothstep01((steepness - 0.95f) / 0.35f));
   float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
-  // Gravel along the water: a beach in some places, in others the meadow hangs over its edge.
+  // Gravel along the water: a strip in some places, a beach in others. A lake ends 1.5 m before its shore.
   float pebbles = 0;
-  if (ground.shore > -9) {
+  if (ground.shore > -11) {
     const float beach =
-        land.stream() ? 1
-                      : 5.5f * smoothstep01((tools::valueNoise(x / 34, z / 34, seed + 14) - 0.35f) / 0.3f);
+        land.stream()
+            ? 1
+            : 6.2f + 2.5f * smoothstep01((tools::valueNoise(x / 34, z / 34, seed + 14) - 0.35f) / 0.3f);
     pebbles =
         smoothstep01((ground.shore - 0.2f + beach + 2.2f * tools::fbm(x / 4, z / 4, 2, seed + 12)) / 1.1f);
   }
+  if (!land.stream()) pebbles *= smoothstep01((ground.road.distance - 7) / 2);
   float dirt = smoothstep01((tools::fbm(x / 31, z / 31, 4, seed + 8) - 0.66f) / 0.12f) * 0.35f;
   dirt = std::max(dirt, 0.4f * pebbles);
   scree = std::max(scree, 0.75f * pebbles);
@@ -61,7 +63,7 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   cover.colour = grass * cover.shares[0] + stone * cover.shares[1] +
                  float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
                  mix(float3{0.27f, 0.26f, 0.235f}, float3{0.56f, 0.54f, 0.50f}, snow) * cover.shares[3];
-  const float wet = ground.shore > -2 ? smoothstep01((ground.shore + 1.3f) / 1.2f) : 0;
+  const float wet = smoothstep01((ground.shore + (land.stream() ? 1.3f : 2.6f)) / 1.2f);
   cover.colour =
       cover.colour * (1 - 0.45f * wet) * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
   return cover;

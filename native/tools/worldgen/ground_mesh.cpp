@@ -161,7 +161,7 @@ const GroundMesh::Square* GroundMesh::squareAt(double x, double z) const {
 
 float GroundMesh::height(double x, double z) const {
   const Square* s = squareAt(x, z);
-  if (!s || s->size <= smallest) return land_.height(x, z);
+  if (!s) return land_.height(x, z);
   const std::vector<Corner> ring = ringOf(*s);
   std::vector<float> heights;
   for (const Corner& c : ring) heights.push_back(land_.height(c.first, c.second));

@@ -5,7 +5,7 @@
 namespace worldgen {
 
 void Plan::write(const Preset& preset, float share, tools::PackWriter& pack) const {
-  std::vector<float> x, y, z, scale, along, tint, yaw, pick, colour;
+  std::vector<float> x, y, z, scale, along, tint, yaw, pick, rise, colour;
   std::vector<std::uint16_t> kind;
   std::vector<std::uint8_t> flip;
   for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -21,6 +21,7 @@ void Plan::write(const Preset& preset, float share, tools::PackWriter& pack) con
     colour.insert(colour.end(), {row.tint, row.tint, row.tint});
     yaw.push_back(row.yaw);
     pick.push_back(row.pick);
+    rise.push_back(row.rise);
     flip.push_back(row.flip ? 1 : 0);
   }
   pack.addRowCount(prefix, x.size());
@@ -34,7 +35,7 @@ void Plan::write(const Preset& preset, float share, tools::PackWriter& pack) con
   if (columns == Columns::Stands) {
     tools::SectionOptions raster;
     raster.width = 3;
-    add("yaw", yaw), add("variant", kind, texts), add("tint", colour, raster);
+    add("yaw", yaw), add("rise", rise), add("variant", kind, texts), add("tint", colour, raster);
     return;
   }
   add("d", along);

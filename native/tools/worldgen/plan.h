@@ -17,6 +17,7 @@ struct PlanRow {
   std::uint16_t kind = 0;  // index in the plan's names
   float tint = 1;
   float yaw = 0, pick = 0;
+  float rise = 0;  // of a stand, to its right, a metre
   bool flip = false;
 };
 

@@ -19,7 +19,7 @@ using tools::Random;
 
 constexpr int cell = 7;           // metres between trees
 constexpr float treeReach = 340;  // from the road
-constexpr float clearOfRoad = 11, clearOfWater = 4, steepest = 0.75f;
+constexpr float clearOfRoad = 11, steepest = 0.75f;
 
 constexpr std::uint16_t reeds = 5;  // among the kinds of grass
 
@@ -32,6 +32,11 @@ std::vector<std::string> treeNames() {
     for (const char* individual : trees::individuals) names.push_back(kind + individual);
   }
   return names;
+}
+
+// Nothing takes root in the gravel along a lake.
+float clearOfWater(const Land& land) {
+  return land.stream() ? 4 : 10;
 }
 
 float steepnessAt(const Land& land, double x, double z) {
@@ -103,7 +108,7 @@ std::vector<PlanRow> plantCell(const Land& land, float farthest, int cx, int cz)
   if (reach > farthest || reach < clearOfRoad) return out;
   const Ground ground = land.at(x, z);
   const float d = ground.road.distance;
-  if (d < clearOfRoad || ground.shore > -clearOfWater) return out;
+  if (d < clearOfRoad || ground.shore > -clearOfWater(land)) return out;
   const float wood = land.wood(x, z);
   float share = wood * (d > 120 ? 0.45f : 1.0f);
   const bool beforeWater = ground.shore > -30 && d < 40;
@@ -158,7 +163,7 @@ void plantMantle(const Preset& preset, const Land& land, const CrownCover& crown
     if (!random.chance(inside ? 0.30f : 2.4f * (patch - 0.30f))) continue;
     const Ground ground = land.at(x, z);
     const float away = ground.road.distance;
-    if (away < 9 || ground.shore > -3 || (ground.shore > -30 && away < 40)) continue;
+    if (away < 9 || ground.shore > -clearOfWater(land) || (ground.shore > -30 && away < 40)) continue;
     if (steepnessAt(land, x, z) > steepest) continue;
     const float kind = random.unit(), room = away - 7;  // to where nobody lets them grow
     if (kind < (inside ? 0.06f : 0.10f) && away > 11) {
@@ -307,7 +312,7 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
         if (ground.shore > 1) rock.scale = random.between(0.7f, 1.3f);  // or it would be under water
         rock.kind = static_cast<std::uint16_t>(random.chance(0.96f) ? 0 : 1);
         part.rocks.push_back(rock);
-      } else if (ground.shore < -0.4f && random.chance(preset.lake ? 0.6f : 0.3f)) {
+      } else if (ground.shore < (preset.lake ? -4.6f : -0.4f) && random.chance(preset.lake ? 0.6f : 0.3f)) {
         PlanRow tuft = rowAt(x, z, ground, random.between(0.6f, 1.3f), random);
         colourLikeGround(land, ground, 0, tuft);
         tuft.kind = 0;  // lush

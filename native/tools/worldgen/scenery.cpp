@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <functional>
+#include <optional>
 
 #include "pv/base/parallel.h"
 #include "shared/noise.h"
@@ -75,43 +76,61 @@ Plan plantStands(const Preset& preset, const Land& land, const GroundMesh& surfa
   return plan;
 }
 
-Plan setFences(const Preset& preset, const Land& land) {
-  constexpr std::size_t panel = 3;  // metres, as its picture is wide
-  constexpr float beside = 8.6f, clearOfPlaces = 90;
+Plan setFences(const Preset& preset, const Land& land, const GroundMesh& surface, Plan& rocks) {
+  constexpr std::size_t panel = 3;   // metres, as its picture is wide
+  constexpr std::size_t fewest = 5;  // panels: two or three on their own fence nothing in
+  constexpr float beside = 8.6f, clearOfPlaces = 90, steepest = 0.3f;
   Plan plan = {"scenery/plan/strips", Plan::Columns::Stands, {"fence-a"}, {}};
   const Road& road = preset.road;
   const std::size_t last = road.points.size() - 1;
   // Not where something is built beside the road.
   std::vector<std::size_t> places = {0, last};
   for (const std::size_t at : {preset.streamAt, preset.cobblesAt}) places.push_back(at);
+  const auto panelAt = [&](std::size_t at, float side) -> std::optional<PlanRow> {
+    if (std::ranges::any_of(places, [&](std::size_t place) {
+          return std::abs(static_cast<double>(place) - static_cast<double>(at)) < clearOfPlaces;
+        }))
+      return std::nullopt;
+    if (tools::valueNoise(static_cast<double>(at) / 170, 3 * side, preset.seed + 80) < 0.45f)
+      return std::nullopt;
+    const auto place = [&](std::size_t i, float away) {
+      const pv::double2 t = road.direction(i);
+      return pv::double2{road.points[i].x - t.y * side * away, road.points[i].z + t.x * side * away};
+    };
+    const pv::double2 from = place(at, beside), to = place(at + panel, beside),
+                      field = place(at, beside + 12);
+    const Ground ground = land.at(from.x, from.y);
+    if (ground.road.distance < beside - 0.5f || ground.shore > -25) return std::nullopt;
+    if (land.wood(from.x, from.y) > 0.2f || land.wood(field.x, field.y) > 0.2f) return std::nullopt;
+    // It follows the slope from post to post.
+    const float first = surface.height(from.x, from.y), second = surface.height(to.x, to.y);
+    const auto length = static_cast<float>(std::hypot(to.x - from.x, to.y - from.y));
+    PlanRow row;
+    row.x = static_cast<float>(0.5 * (from.x + to.x)), row.z = static_cast<float>(0.5 * (from.y + to.y));
+    row.y = 0.5f * (first + second) - 0.06f;
+    row.scale = length / panel;
+    row.yaw = static_cast<float>(std::atan2(from.y - to.y, to.x - from.x));
+    row.rise = (second - first) / length;
+    if (std::abs(row.rise) > steepest) return std::nullopt;
+    return row;
+  };
   for (const float side : {-1.0f, 1.0f}) {
-    for (std::size_t at = 0; at + panel <= last; at += panel) {
-      if (std::ranges::any_of(places, [&](std::size_t place) {
-            return std::abs(static_cast<double>(place) - static_cast<double>(at)) < clearOfPlaces;
-          }))
+    std::vector<PlanRow> run;
+    for (std::size_t at = 0; at <= last; at += panel) {
+      const std::optional<PlanRow> row = at + panel <= last ? panelAt(at, side) : std::nullopt;
+      if (row) {
+        run.push_back(*row);
         continue;
-      if (tools::valueNoise(static_cast<double>(at) / 170, 3 * side, preset.seed + 80) < 0.45f) continue;
-      const auto place = [&](std::size_t i, float away) {
-        const pv::double2 t = road.direction(i);
-        return pv::double2{road.points[i].x - t.y * side * away, road.points[i].z + t.x * side * away};
-      };
-      const pv::double2 from = place(at, beside), to = place(at + panel, beside),
-                        field = place(at, beside + 12);
-      const Ground ground = land.at(from.x, from.y);
-      const float high = land.height(to.x, to.y);
-      if (ground.road.distance < beside - 0.5f || ground.shore > -25 ||
-          std::abs(high - ground.height) > 0.30f)
-        continue;
-      if (land.wood(from.x, from.y) > 0.2f || land.wood(field.x, field.y) > 0.2f) continue;
-      PlanRow row;
-      row.x = static_cast<float>(0.5 * (from.x + to.x)), row.z = static_cast<float>(0.5 * (from.y + to.y));
-      row.y = std::min(ground.height, high) - 0.06f;
-      row.scale = static_cast<float>(std::hypot(to.x - from.x, to.y - from.y)) / panel;
-      row.yaw = static_cast<float>(std::atan2(from.y - to.y, to.x - from.x));
-      row.tint = 0.9f + 0.2f * tools::hashUnit(static_cast<std::int32_t>(at), 2, preset.seed);
-      plan.rows.push_back(row);
+      }
+      if (run.size() >= fewest) plan.rows.insert(plan.rows.end(), run.begin(), run.end());
+      run.clear();
     }
   }
+  std::erase_if(rocks.rows, [&](const PlanRow& rock) {
+    return std::ranges::any_of(plan.rows, [&](const PlanRow& row) {
+      return std::hypot(row.x - rock.x, row.z - rock.z) < 0.5f * panel + 1.2f;
+    });
+  });
   return plan;
 }
 

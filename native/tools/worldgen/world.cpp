@@ -83,7 +83,8 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   triangles += addRoad(preset, pack);
   Planting planting = plantLand(preset, land, surface);
   if (preset.painted) strewBoulders(preset, land, surface, planting.rocks);
-  const Plan stands = plantStands(preset, land, surface), fences = setFences(preset, land);
+  const Plan stands = plantStands(preset, land, surface);
+  const Plan fences = setFences(preset, land, surface, planting.rocks);
   addPlans(preset, planting, stands, fences, 1, pack);
   addTreelines(preset, land, surface, pack);
   addGroundMap(preset, land, pack);

@@ -139,6 +139,7 @@ void placeLayer(SceneData& stage, const CardSet& cards, const std::string& layer
   const DictColumn variants = plan.names("variant");
   if (plan.rows() == 0) return;
   const auto colours = plan.optionalColours("tint");
+  const auto rise = plan.optionalFloats("rise");
   auto groups = groupInstances(
       plan.rows(),
       [&](std::size_t i) -> std::optional<GroupKey> {
@@ -146,8 +147,9 @@ void placeLayer(SceneData& stage, const CardSet& cards, const std::string& layer
         return GroupKey{0, variants.codes[i]};
       },
       [&](std::size_t i) -> CardInstance {
-        return {
-            {x[i], y[i], z[i], scale[i]}, {scale[i], yaw[i], 0, 0}, with(colourAt(colours, i, {1, 1, 1}), 1)};
+        return {{x[i], y[i], z[i], scale[i]},
+                {scale[i], yaw[i], rise.empty() ? 0 : rise[i], 0},
+                with(colourAt(colours, i, {1, 1, 1}), 1)};
       });
 
   const float4 tint = with(jsonColor(layerTint, {1, 1, 1}), 1);

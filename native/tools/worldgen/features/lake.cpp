@@ -22,7 +22,7 @@ class Lake : public LandFeature {
     const float within = road.side == inside_ ? road.distance : -road.distance;
     // Where the road climbs, the shore keeps away from it, or its bank would be a cliff.
     const float offset =
-        11 + 4 * std::max(0.0f, road.near - 408.5f) + 9 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
+        13 + 4 * std::max(0.0f, road.near - 408.5f) + 8 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
     const float shore = within - offset;
     constexpr float longestBank = 260;
     if (shore < -longestBank - 5) return;

@@ -35,7 +35,7 @@ CardOut card_v(uint id : SV_VertexID) {
     if (dot(facing, towards) < 0) facing = -facing;
   }
   float x = (uv.x - d.a.z) * d.a.x * i.posSx.w;
-  float y = uv.y * d.a.y * i.syYaw.x;
+  float y = uv.y * d.a.y * i.syYaw.x + x * i.syYaw.z;
   precise float3 world = foot + right * x + float3(0, y, 0) + windOffset(foot, uv.y * d.a.y, d.a.w * d.b.z, f.camPos.w);
   o.world = world;
   o.pos = toClip(world);
