@@ -362,10 +362,10 @@ void addHead(Builder& b) {
                              {0, 0, 1}, 2, {0, -1, 0});
   blendInto(nose, b.shape(turned(headRings), back, 2.15f, up), .009f);
   addFixed(Material::head, nose, charts::nose, paints::nose);
-  const Surface ear = b.smallLoft({{{.237f, 1.703f, .066f}, .010f, .018f},
-                                   {{.233f, 1.706f, .076f}, .014f, .026f},
-                                   {{.227f, 1.709f, .084f}, .0165f, .029f},
-                                   {{.225f, 1.709f, .087f}, .0140f, .025f},
+  const Surface ear = b.smallLoft({{{.237f, 1.705f, .066f}, .010f, .012f},
+                                   {{.233f, 1.708f, .076f}, .014f, .021f},
+                                   {{.227f, 1.711f, .084f}, .0165f, .027f},
+                                   {{.225f, 1.712f, .087f}, .0140f, .022f},
                                    {{.227f, 1.708f, .081f}, .0090f, .018f},
                                    {{.229f, 1.707f, .078f}, .0030f, .006f}},
                                   {1, 0, 0}, 2, {0, 0, 1});

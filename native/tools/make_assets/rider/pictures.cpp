@@ -162,19 +162,19 @@ float3 face(float around, float along) {
   };
   const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((aside - .19f) / .05f)) *
                         (.8f + .4f * tools::valueNoise(u * 300, v * 300, 5));
-  c = pv::mix(c, float3{.50f, .40f, .35f}, .30f * stubble);
+  c = pv::mix(c, float3{.50f, .40f, .35f}, .20f * stubble);
   const float cheek = soft(.10f, .425f, .045f, .045f);
   c = c * float3{1, 1 - .045f * cheek, 1 - .05f * cheek};
   // What lies deeper than its surroundings: below nose, lip, cheekbones and jaw, and the fold from nose to mouth.
   const float fold =
       std::exp(-std::pow((aside - .048f - .55f * (v - .455f)) / .017f, 2.0f)) * band(.450f, .520f, .03f, v);
   const float deep = .24f * soft(0, .464f, .036f, .014f) + .26f * soft(0, .548f, .040f, .010f) +
-                     .20f * soft(.150f, .490f, .035f, .040f) + .09f * fold +
+                     .13f * soft(.155f, .485f, .045f, .050f) + .09f * fold +
                      .35f * pv::smoothstep01((v - .585f) / .03f);
   c = c * pv::mix(float3{1, 1, 1}, float3{.45f, .34f, .30f}, std::min(deep, 1.0f));
   // The lower lip is the fuller one; what parts them is a soft line, deepest in the corners.
   const float upper = soft(0, .508f, .046f, .008f), lower = soft(0, .528f, .040f, .010f);
-  c = pv::mix(c, {.72f, .44f, .40f}, .80f * std::min(upper + lower, 1.0f));
+  c = pv::mix(c, {.72f, .44f, .40f}, .90f * std::min(.8f * upper + 1.1f * lower, 1.0f));
   const float gap =
       std::exp(-std::pow((v - .5175f + .05f * aside) / .0032f, 2.0f)) * band(-1, .056f, .02f, aside);
   c = pv::mix(c, {.34f, .20f, .17f}, gap * .65f);
