@@ -156,7 +156,7 @@ void expectWholeStage(const std::string& content, const std::string& world,
   for (const pv::TileMesh& mesh : stage->ribbonTiles) ground.add(*pack, mesh.name);
   for (std::size_t i = 0; i < ground.points.size(); ++i) {
     ASSERT_TRUE(ground.highest[i]) << "a plant stands beside the land";
-    EXPECT_NEAR(ground.points[i].y, *ground.highest[i], 0.4) << "a plant floats or sinks";  // roots are below
+    EXPECT_NEAR(ground.points[i].y, *ground.highest[i], 0.25) << "a plant floats or sinks";
   }
 }
 

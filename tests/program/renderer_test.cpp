@@ -471,9 +471,9 @@ TEST(renderer, plainShadersDrawEachKindOfWorldAsTheFullOnesDo) {
     for (std::uint32_t y = 0; y < height; y += square) {
       for (std::uint32_t x = 0; x + square <= width; x += square) {
         const Colour a = meanOf(expected, x, y, square), b = meanOf(picture, x, y, square);
-        EXPECT_NEAR(a.r, b.r, 18) << x << ", " << y;
-        EXPECT_NEAR(a.g, b.g, 18) << x << ", " << y;
-        EXPECT_NEAR(a.b, b.b, 18) << x << ", " << y;
+        EXPECT_NEAR(a.r, b.r, 12) << x << ", " << y;
+        EXPECT_NEAR(a.g, b.g, 12) << x << ", " << y;
+        EXPECT_NEAR(a.b, b.b, 12) << x << ", " << y;
       }
     }
   });
