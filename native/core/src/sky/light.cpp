@@ -88,11 +88,16 @@ SkyLight skyLight(const LookRecord& look, const Horizontal& sun, const MoonRecor
   SkyLight out;
   out.moonlit = sun.altitude < -3;
   // Light never comes from below the ground: half a degree is the least.
-  if (out.moonlit) {
+  if (sun.altitude < -6) {
+    // When the moon is down or new, the night is lit as if half of it stood there: without a side from which light comes
+    // nothing would have a shape.
+    const double asSeen = std::max(moonlight, 0.45 * smoothstep(-10, -15, sun.altitude));
     const double strength =
-        smoothstep(-3, -7, sun.altitude) * 0.207 * ratio(luminance(look.sun), luminance(own.sun)) * moonlight;
+        smoothstep(-6, -10, sun.altitude) * 0.207 * ratio(luminance(look.sun), luminance(own.sun)) * asSeen;
     out.light = double3{0.62, 0.72, 1} * strength;
-    out.direction = direction(moon.azimuth, std::max(moon.altitude, 0.5));
+    out.direction = direction(moon.azimuth, std::max(moon.altitude, 28.0));
+  } else if (out.moonlit) {
+    out.direction = direction(sun.azimuth, 0.5);  // the evening's glow shines from there
   } else {
     out.light = ratio(now.sun, own.sun) * look.sun;
     out.direction = direction(sun.azimuth, std::max(sun.altitude, 0.5));

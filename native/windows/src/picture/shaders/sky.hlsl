@@ -27,14 +27,14 @@ float3 gradientSky(float3 dir) {
   return skyColour(dir) + f.atmSun.rgb * f.atmSun.w * (0.35 * pow(s, 8) + 6 * pow(s, 400)) * f.skyZenith.w;
 }
 
-// How much of a cloud is in the way, and how much light comes out of it. Each is a heap on a flat foot: what is seen of it
+// How much of a cloud is in the way, how much light comes out of it, and how thick it is before a sun at the horizon. Each is a heap on a flat foot: what is seen of it
 // changes with the height, so that far ones show their lit sides and near ones their foot.
-float2 heaps(float2 at, float2 drift) {
+float3 heaps(float2 at, float2 drift) {
   float2 p = at + drift, sunward = normalize(f.sunDir.xz + 1e-5) * 0.09;
   float2 bend = 0.35 * float2(eN(p * 1.7 + 3), eN(p * 1.7 + 51));
   // Billows are the same at each height, or one would see the layers.
   float billows = 0.15 * eN(p * 7 + 23) + 0.09 * eN(p * 15 + 11) + (PLAIN ? 0.025 : 0.05 * eN(p * 37 + 5)) - 0.145;
-  float behind = eFbmOf((p + sunward) * 1.7 + bend, 2), cover = 0, light = 0;
+  float behind = eFbmOf((p + sunward) * 1.7 + bend, 2), cover = 0, light = 0, thick = 0;
   const int layers = PLAIN ? 1 : 6;
   for (int i = 0; i < layers; i++) {
     float y = (i + 0.5) / layers;
@@ -45,15 +45,16 @@ float2 heaps(float2 at, float2 drift) {
     bright *= saturate(0.8 + 5 * (body - behind)) * (0.94 + 1.6 * billows);
     float left = (1 - cover) * smoothstep(-0.02, PLAIN ? 0.13 : 0.20, inside) * (PLAIN ? 1 : 0.6);
     light += left * bright;
+    thick += saturate(5 * inside - 2 * (body - behind)) / layers;
     cover += left;
   }
-  return float2(cover, light / max(cover, 0.001));
+  return float3(cover, light / max(cover, 0.001), thick);
 }
 
 // Fair-weather clouds, thinner towards the horizon, drifting slowly.
 float3 clouded(float3 c, float3 dir) {
   if (dir.y < 0.02) return c;
-  float2 cloud = heaps(dir.xz / (dir.y + 0.12) * 1.15, 0.0016 * f.camPos.w);
+  float3 cloud = heaps(dir.xz / (dir.y + 0.12) * 1.15, 0.0016 * f.camPos.w);
   cloud.x *= smoothstep(0.03, 0.20, dir.y);
   // Measured against the air, which every look and every hour sets.
   float air = luminance(f.fog.rgb), late = afterSunset();
@@ -61,9 +62,12 @@ float3 clouded(float3 c, float3 dir) {
   bright *= lerp(1, f.sunColor.rgb / max(luminance(f.sunColor.rgb), 1e-3), 0.5);
   if (late > 0) {
     // The sun that has set still reaches them from below, those far off most.
-    float3 glow = afterglow(float3(dir.x, 0.02, dir.z), 2.6 * air);
-    bright = lerp(bright, glow * lerp(1, 0.35, smoothstep(0.1, 0.6, dir.y)), late);
-    shaded = lerp(shaded, air * float3(0.62, 0.55, 0.80), late);
+    float near = sunward(dir), far = lerp(1, 0.45, smoothstep(0.1, 0.6, dir.y));
+    float3 rim = lerp(float3(3.2, 1.35, 0.90), float3(6.0, 2.4, 0.65), near);
+    float3 foot = lerp(float3(0.46, 0.40, 0.70), float3(0.90, 0.46, 0.52), near);
+    bright = lerp(bright, air * far * rim, late);
+    shaded = lerp(shaded, air * far * foot, late);
+    cloud.y = lerp(cloud.y, pow(saturate(1 - 1.6 * cloud.z), 1.5), late);
   }
   // A clear night, or stars would shine through clouds.
   return lerp(c, lerp(shaded, bright, cloud.y) * f.skyZenith.w, 0.95 * cloud.x * (1 - f.n.on.y));
@@ -121,32 +125,12 @@ float3 moonOver(float3 sky, float3 dir) {
   return lerp(sky, sky * 0.3 + surface, cover);
 }
 
-// Curtains of light: sharp below, fading upward, folded along the horizon.
-float3 auroraAt(float3 dir) {
-  if (f.n.aurora.x <= 0 || dir.y <= 0) return 0;
-  float side = atan2(dir.x, -dir.z) - f.n.aurora.y;
-  side -= 2 * M_PI_F * round(side / (2 * M_PI_F));
-  float height = asin(min(dir.y, 1)), crest = f.n.aurora.z, time = f.n.aurora.w;
-  float3 sum = 0;
-  for (int i = 0; i < 3; i++) {
-    float at = side * (1.6 + 0.5 * i) + 20 * i;
-    float fold = 0.7 * eN(float2(at + 0.011 * time, 3.7 * i)) + 0.6 * eN(float2(3.1 * at - 0.017 * time, 9 + i)) +
-                 0.2 * eN(float2(11 * at + 0.02 * time, 15 + i));
-    float foot = crest * (0.16 + 0.20 * i + 0.26 * fold) * (0.6 + 0.4 * cos(side));
-    float x = (height - foot) / (0.55 * crest + 0.05);
-    if (x <= 0) continue;
-    float2 ray = float2(34 * side + 6 * fold + 0.06 * time, 5.3 * i + 0.02 * time);
-    float rays = 0.15 + 0.8 * eN(ray) + 0.5 * eN(2.7 * ray + 3);
-    float patches = smoothstep(0.25, 0.75, eN(float2(1.3 * at - 0.008 * time, 40 + 7 * i)));
-    float3 colour = lerp(float3(0, 1.5, 0.75), float3(0.62, 0.10, 0.55), smoothstep(0.25, 1.1, x));
-    sum += colour * (smoothstep(0, 0.4, x) * exp(-3 * x) * rays * patches);
-  }
-  return sum * f.n.aurora.x * 0.07 * smoothstep(2.3, 0.7, abs(side));
-}
+// Even noise, 0 to 1, that no eye sees as a pattern.
+float ditherAt(float2 pixel) { return frac(52.98 * frac(dot(floor(pixel), float2(0.0671, 0.00584)))); }
 
-float3 night_sky(float3 sky, float3 dir) {
+float3 night_sky(float3 sky, float3 dir, float2 pixel) {
   if (f.n.on.x < 0.5) return sky;
-  return moonOver(sky + milkyWay(dir) + auroraAt(dir), dir);
+  return moonOver(sky + milkyWay(dir) + auroraAt(dir, PLAIN ? 6 : 32, ditherAt(pixel)), dir);
 }
 
 // The sky over a world that is painted by rules: its air, bluer overhead, with a veil of high cloud.
@@ -171,18 +155,18 @@ float3 paintedSky(float3 dir) {
 // A wide, dark slope of colour has fewer steps than pixels: one would see them as stripes.
 float4 skyPixel(float3 c, float2 pixel) {
   c = gradeOnly(c, pixel);
-  if (!PLAIN) c += (frac(52.98 * frac(dot(floor(pixel), float2(0.0671, 0.00584)))) - 0.5) * 0.008 * sqrt(c);
+  if (!PLAIN) c += (ditherAt(pixel) - 0.5) * 0.008 * sqrt(c);
   return float4(c, 1);
 }
 
 float4 sky_f(SkyOut i) : SV_Target {
   float3 dir = skyDirection(i.screen);
-  if (PAINTED) return skyPixel(night_sky(paintedSky(dir), dir), i.pos.xy);
+  if (PAINTED) return skyPixel(night_sky(paintedSky(dir), dir, i.pos.xy), i.pos.xy);
   float photograph = f.sky.z < 0.5 ? 0 : f.n.on.x > 0.5 ? f.n.on.z : 1;
   float3 c = 0;
   if (photograph < 1) c = clouded(gradientSky(dir), dir);
   if (photograph > 0) c = lerp(c, photographedSky(dir), photograph);
-  return skyPixel(night_sky(c, dir), i.pos.xy);
+  return skyPixel(night_sky(c, dir, i.pos.xy), i.pos.xy);
 }
 
 // --- stars: six vertices each ---
@@ -215,7 +199,7 @@ StarOut star_v(uint id : SV_VertexID) {
   float wave = 0.62 * sin(time * pace + star) + 0.38 * sin(time * pace * 1.73 + phase * 6.2832);
   float flux = exp2(-1.329 * fainter) * (1 + f.n.stars.z * lerp(0.15, 0.8, low) * wave);
   // Many faint ones, few bright ones: eyes see the ratio of two lights, not their difference.
-  float brightness = min(0.16 * saturate(2 * flux - 2) * pow(flux, 0.42), 1.3) * f.n.stars.y;
+  float brightness = min(0.16 * saturate(1.5 * flux - 0.7) * pow(flux, 0.42), 1.3) * f.n.stars.y;
   float4 clip = mul(f.viewProj, float4(w, 0));
   if (brightness <= 0.002 || clip.w <= 0) return o;
 

@@ -142,7 +142,7 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
 float3 mirrored(float3 r) {
   float up = 0.16 + 0.84 * max(r.y, 0);
   float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * up)) : skyColour(normalize(float3(r.x, up, r.z)));
-  sky *= 1 - 0.5 * f.n.on.y;  // what the stars light is darker than they are
+  sky += auroraAt(r, 4, 0.5);
   float3 slopes = f.fog.rgb * 0.24 + float3(0.012, 0.022, 0.014) * presentLight();
   return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
@@ -177,12 +177,15 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
 float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, float3 bright) {
   bool lake = i.water.w < 0.5;
   float dist = distance(i.world, f.camPos.xyz), depth = max(i.water.x, 0);
-  float ruffled = lake ? ruffledAt(i.uv) : 0.5;
-  float3 n = normalize(float3(o.n.x, lerp(3.5, 1.2, ruffled), o.n.z));
+  // Without the sun nothing shines out of the water: what it mirrors is all that one sees. The wind sleeps too.
+  float sunless = max(afterSunset(), f.n.on.y);
+  float ruffled = (lake ? ruffledAt(i.uv) : 0.5) * (1 - 0.6 * sunless);
+  float3 n = normalize(float3(o.n.x, lerp(3.5, 1.2, ruffled) * (1 + 0.8 * sunless), o.n.z));
   float3 r = reflect(-v, n);
-  float fresnel = 0.02 + 0.98 * pow(1 - saturate(dot(n, v)), lerp(5, 6.5, ruffled));
+  float fresnel = 0.02 + 0.98 * pow(1 - saturate(dot(n, v)), lerp(5, 6.5, ruffled) * (1 - 0.65 * sunless));
   fresnel *= lerp(0.35, 1, smoothstep(0, 0.9, depth));  // small waves break the mirror where one can wade
-  float3 picture = mirroredPicture(i.world, r, lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist), i.pos.xy);
+  r = normalize(r * float3(1, 1 + 0.8 * sunless, 1));  // waves lean towards the eye, and show more sky than shore
+  float3 picture = mirroredPicture(i.world, r, lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist) + 0.08 * sunless, i.pos.xy);
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
