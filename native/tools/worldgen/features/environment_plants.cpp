@@ -23,16 +23,22 @@ enum Species : std::uint8_t {
   slimSpruce,
   stonePine,
   birch,
+  youngLarch,
+  youngSpruce,
+  alder,
   dwarfPine,
+  spreadingPine,
+  lowAlder,
+  fern,
+  alpineRose,
+  juniper,
+  heath,
   sward,
   yellowBloom,
   whiteBloom,
   gentian,
-  alpineRose,
-  juniper,
   tufts,
-  bunchGrass,
-  daisies
+  bunchGrass
 };
 
 enum class Mode : std::uint8_t { tree, tufts, bunchGrass, asItIs, shrub };
@@ -54,16 +60,22 @@ constexpr Look looks[] = {{0, 0, 0.5f, 0.5f, Mode::tree, {1.25f, 1.30f, 1.0f}, {
                           {3, 0, 0.5f, 0.5f, Mode::tree, {1.9f, 1.95f, 1.6f}, {}, {}, 0},
                           {4, 0, 0.5f, 0.5f, Mode::tree, {1.25f, 1.25f, 1.2f}, {}, {}, 0},
                           {5, 0, 0.5f, 0.5f, Mode::tree, {0.90f, 0.95f, 0.80f}, {}, {}, 0},
+                          {0, 0.75f, 1, 1, Mode::shrub, {1.2f, 1.25f, 1.0f}, {}, {}, 0},
+                          {4, 0.75f, 1, 1, Mode::shrub, {1.2f, 1.25f, 1.1f}, {}, {}, 0},
+                          {5, 0.75f, 1, 1, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
                           {0, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
+                          {1, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
+                          {3, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
+                          {4, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
+                          {4, 0.5f, 0.625f, 2, Mode::shrub, {1.1f, 1.1f, 1.1f}, {}, {}, 0},
+                          {5, 0.5f, 0.625f, 2, Mode::shrub, {1.0f, 1.05f, 0.95f}, {}, {}, 0},
+                          {2, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.0f, 1.0f}, {}, {}, 0},
                           {0, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
                           {1, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
                           {2, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
                           {3, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
-                          {4, 0.5f, 0.625f, 2, Mode::shrub, {1.1f, 1.1f, 1.1f}, {}, {}, 0},
-                          {5, 0.5f, 0.625f, 2, Mode::shrub, {1.0f, 1.05f, 0.95f}, {}, {}, 0},
                           {1, 0.75f, 1, 1, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.9f},
-                          {2, 0.75f, 1, 1, Mode::bunchGrass, {1, 1, 1}, dryLow, dryHigh, 0.9f},
-                          {3, 0.75f, 1, 1, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.9f}};
+                          {2, 0.75f, 1, 1, Mode::bunchGrass, {1, 1, 1}, dryLow, dryHigh, 0.9f}};
 
 struct Plant {
   float x, y, z, height;  // negative: mirrored
@@ -75,10 +87,11 @@ struct Kind {
   Species species;
   float height;
 };
-constexpr Kind treeKinds[] = {{larch, 18},  {slimLarch, 17},  {birch, 12},     {slimLarch, 16}, {larch, 9},
-                              {spruce, 18}, {slimSpruce, 19}, {stonePine, 14}, {slimLarch, 7}};
+constexpr Kind treeKinds[] = {{larch, 18},     {slimLarch, 17}, {birch, 12},      {slimLarch, 16},
+                              {alder, 8.5f},   {spruce, 18},    {slimSpruce, 19}, {stonePine, 14},
+                              {youngLarch, 6}, {lowAlder, 1.8f}};
 constexpr Kind grassKinds[] = {
-    {tufts, 0.6f}, {bunchGrass, 0.6f}, {daisies, 0.6f}, {tufts, 0.6f}, {tufts, 0.6f}};
+    {tufts, 0.6f}, {bunchGrass, 0.6f}, {whiteBloom, 0.6f}, {fern, 0.8f}, {fern, 0.8f}};
 
 // Stands have a colour of their own, and each plant a little more.
 std::uint8_t tintAt(const Preset& preset, float x, float z, float own) {
@@ -111,20 +124,11 @@ float groundBeside(const Land& land, double x, double z, float beside, double ro
   return beside < 6 ? std::max(ground, static_cast<float>(roadHeight) - drop) : ground;
 }
 
-// What blooms stands together.
-Species bloomingAt(const Preset& preset, double x, double z, float height, float chance) {
-  const float drift = tools::fbm(x / 19, z / 19, 2, preset.seed + 72) + 0.18f * (chance - 0.5f);
-  if (drift > 0.61f) return yellowBloom;
-  const bool high = height > preset.treeline - 160;
-  if (drift < (high ? 0.33f : 0.38f)) return high ? gentian : whiteBloom;
-  return sward;
-}
-
-// The meadow beside the road: low and thin on the gravel, closed a step further, and thinner again where one looks
-// along the ground.
-void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out) {
-  constexpr int aMetre = 150;
-  constexpr float nearest = 3.40f, widest = 23;
+// What blooms in the turf beside the road, which the picture itself lets grow. Each kind has places of its own, dense
+// in their middle, with single flowers around them.
+void plantFlowers(const Preset& preset, const Land& land, std::vector<Plant>& out) {
+  constexpr int aMetre = 34;
+  constexpr float nearest = 4.6f, widest = 26;
   const Road& road = preset.road;
   constexpr std::size_t part = 256;
   std::vector<std::vector<Plant>> parts(road.points.size() / part + 1);
@@ -134,27 +138,23 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
     for (std::size_t i = from * aMetre; i < std::min(from + part, road.points.size()) * aMetre; ++i) {
       const pv::double3 p = road.points[i / aMetre];
       const pv::double2 t = road.direction(i / aMetre);
-      const float outwards = random.unit(), size = random.unit(), own = random.unit(), kind = random.unit(),
+      const float outwards = random.unit(), size = random.unit(), own = random.unit(), chance = random.unit(),
                   side = random.chance(0.5f) ? 1.0f : -1.0f;
-      const float beside = nearest + widest * std::pow(outwards, 1.7f);
+      const float beside = nearest + widest * std::pow(outwards, 1.3f);
       const double x = p.x - t.y * beside * side + t.x * own, z = p.z + t.x * beside * side + t.y * own;
       if (land.asphaltDistance(x, z) < nearest) continue;
-      const float patch = tools::fbm(x / 6, z / 6, 2, preset.seed + 71);
-      // Gravel is overgrown here and there, from outside.
-      const float gravel = 1 - pv::smoothstep01((beside - nearest - 1.7f * (patch - 0.32f)) / 0.5f);
-      if (size < 0.93f * gravel) continue;
       const float wood = land.wood(x, z);
-      if (own < 0.75f * wood * pv::smoothstep01((beside - 8) / 5)) continue;
       const float y = groundBeside(land, x, z, beside, p.y);
-      Species species = bloomingAt(preset, x, z, y, kind);
-      if (species != sward && kind * kind > 0.45f) species = sward;
-      if (species == sward && kind < 0.05f) species = patch > 0.5f ? tufts : bunchGrass;
-      float height = (0.15f + 0.20f * patch + 0.16f * size * size) * (1 - 0.55f * gravel) +
-                     0.18f * pv::smoothstep01((beside - 6) / 12);
-      if (species == tufts || species == bunchGrass) height *= 1.6f;
+      const bool high = y > preset.treeline - 160;
+      const Species kinds[] = {yellowBloom, whiteBloom, high ? gentian : whiteBloom};
+      const int kind = random.below(3);
+      const float drift = tools::fbm(x / 13, z / 13, 3, preset.seed + 72 + static_cast<std::uint32_t>(kind));
+      const float dense = pv::smoothstep01((drift - 0.56f) / 0.14f) + 0.012f;
+      if (chance > dense * (1 - 0.8f * wood)) continue;
+      const float height = kinds[kind] == gentian ? 0.20f + 0.10f * size : 0.26f + 0.20f * size;
       parts[static_cast<std::size_t>(number)].push_back(
-          {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height * (own < 0.5f ? -1.0f : 1.0f),
-           species, paleness(preset, y, patch, wood)});
+          {static_cast<float>(x), y - 0.02f, static_cast<float>(z), height * (own < 0.5f ? -1.0f : 1.0f),
+           kinds[kind], paleness(preset, y, drift, wood)});
     }
   });
   for (const std::vector<Plant>& more : parts) out.insert(out.end(), more.begin(), more.end());
@@ -277,14 +277,19 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
                         land.wood(tree.x, tree.z) > 0.5f;
     return hidden || tree.y > preset.treeline + 70;
   });
+  for (Plant& tree : trees) {
+    // Larches make these woods: birches stand between them one by one, and stone pines where it gets cold.
+    if (tree.species == birch && tree.tint % 4 != 0) tree.species = larch, tree.height *= 1.35f;
+    if (tree.species == stonePine && tree.y < preset.treeline - 230) tree.species = slimSpruce;
+  }
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
   plantHeath(preset, land, surface, trees, verge);
-  // Of the ordinary plan's grass only the tall tufts: plantMeadow closes the ground between them.
+  // Of the ordinary plan's grass only the tall tufts: the picture closes the ground between them.
   Plan tall = planting.grass;
   std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.6f || row.pick > 0.25f; });
   takePlan(preset, tall, 1, grassKinds, verge);
-  plantMeadow(preset, land, verge);
+  plantFlowers(preset, land, verge);
 
   std::vector<float> positions;
   std::vector<std::uint8_t> attributes;

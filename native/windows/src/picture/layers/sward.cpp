@@ -193,8 +193,9 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
   frame.commands.setBuffer(platform::ShaderStage::vertex, 19, world.sward.sods);
   // Each tuft is lit as a whole.
   const std::pair<std::uint32_t, const platform::gpu::Texture&> lights[] = {
-      {8, frame.fixed.sunShadow}, {9, world.canopy},          {10, frame.fixed.riderShadow},
-      {13, world.groundMap},      {15, frame.fixed.noise[0]}, {16, frame.fixed.noise[1]}};
+      {8, frame.fixed.sunShadow}, {9, world.canopy},       {10, frame.fixed.riderShadow},
+      {13, world.groundMap},      {14, world.canopyPhoto}, {15, frame.fixed.noise[0]},
+      {16, frame.fixed.noise[1]}};
   for (const auto& [slot, texture] : lights)
     frame.commands.setTexture(platform::ShaderStage::vertex, slot, texture ? texture : frame.fixed.blank);
   drawCells(frame, world.sward);
@@ -207,7 +208,7 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
 void uploadSward(const UploadTarget& target, pv::Files& files) {
   GpuWorld& world = target.world;
   const pv::SceneData& stage = *world.stage;
-  if (stage.importedRoute || stage.environment.present || !target.pipelines.sward.several) return;
+  if (stage.importedRoute || !target.pipelines.sward.several) return;
   const RoadMiddle road(stage.roadMeshes);
   std::vector<Sod> sods;
   addLand(world, road, sods);

@@ -19,6 +19,13 @@ float chance(inout uint seed) {
   return float((word >> 22u) ^ word) / 4294967296.0;
 }
 
+// Painted land has a colour for each place, and its own sun behind the mountains.
+float3 paintedTurf(float3 foot, float3 n, float light) {
+  float3 c = paintedMeadow(foot.y + f.origin.y, eFbm(foot.xz * 0.0023), eFbm(foot.xz * 0.021 + 3));
+  c *= meadowTone(foot.xz, 0.1, 0) * light * eveningBelowCrowns(foot.xz);
+  return envLit(c, n, foot, foot, envSunlit(foot) * riderShadow(foot), 0);
+}
+
 // What grows in a place: its share of full height, and which picture.
 struct Growth {
   float height, width;
@@ -77,8 +84,13 @@ TuftOut sward_v(uint id : SV_VertexID) {
   world.y += corner2.y * tall - 0.02;
   world += windOffset(foot, corner2.y * tall, 0.35, f.camPos.w);
   float3 n = upward(cross(b.xyz - a.xyz, c.xyz - a.xyz));
-  float3 albedo = f.grassMacro.rgb * ground.rgb * meadowTone(xz, 0.1, 0) * (0.85 + 0.3 * chance(seed));
-  o.colour = shadeW(albedo, bladeNormal(n, 1), foot, foot, 0, 1, 1, 0, riderShadow(foot));
+  float tone = 0.85 + 0.3 * chance(seed);
+  if (PAINTED) {
+    o.colour = paintedTurf(foot, n, tone);
+  } else {
+    float3 albedo = f.grassMacro.rgb * ground.rgb * meadowTone(xz, 0.1, 0) * tone;
+    o.colour = shadeW(albedo, bladeNormal(n, 1), foot, foot, 0, 1, 1, 0, riderShadow(foot));
+  }
   o.world = world;
   o.pos = toClip(world);
   float mirrored = turn > 0.5 ? corner2.x : 1 - corner2.x;
