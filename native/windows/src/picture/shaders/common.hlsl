@@ -189,6 +189,13 @@ float3 meadowTone(float2 xz, float pixel, float blades) {
 // What grass near the eye stands on lies in its shade.
 float belowGrass(float dist) { return lerp(0.8, 1, smoothstep(6, 50, dist)); }
 
+// The fields of an imported road's land have a green or a straw of their own. land: its picture, see core's
+// land_pictures.h.
+float3 cropOn(float fields, float4 land, float dist) {
+  float3 crop = lerp(float3(0.74, 0.84, 0.74), float3(1.62, 1.22, 0.86), smoothstep(0.25, 1, land.b));
+  return lerp(1, crop, fields * lerp(0.4, 1, smoothstep(25, 110, dist)));
+}
+
 // Loose stones beside an imported road: where its asphalt crumbles, and on the first metre of the verge.
 float3 gravelOn(float2 xz, float pixel) {
   float stones = 0.5 * grainAt(xz, 9, pixel) + 0.5 * grainAt(xz.yx, 31, pixel), dust = eN(0.7 * xz);
