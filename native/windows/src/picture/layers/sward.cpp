@@ -33,7 +33,7 @@ struct Stand {
   float denseM;     // from the eye as far as that
   float farthestM;  // the last one
 };
-constexpr Stand full = {22, 13, 130}, plain = {4.5f, 7, 45};
+constexpr Stand full = {22, 13, 130}, plain = {4.5f, 6, 34};
 
 // A triangle of ground with what the shader has to know about it.
 struct Corner {
@@ -115,12 +115,16 @@ float areaOf(const Sod& sod) {
 using Sods = std::array<std::vector<Sod>, rings.size()>;
 
 // Halves at the longest side, until each piece is as small as its ring wants it.
-void cut(const Sod& sod, Sods& out) {
+void cut(const Sod& sod, const RoadMiddle& road, Sods& out) {
   const Corner* c = sod.corners;
-  const float nearest = std::min({c[0].fromRoad, c[1].fromRoad, c[2].fromRoad});
+  const auto [nearest, farthest] = std::minmax({c[0].fromRoad, c[1].fromRoad, c[2].fromRoad});
   std::size_t ring = 0;
   while (nearest >= rings[ring].fromRoadM) ring++;
-  if (areaOf(sod) <= rings[ring].sodM2) return out[ring].push_back(sod);
+  if (areaOf(sod) <= rings[ring].sodM2) {
+    // Asphalt lies over the ground there, but the verge dips into it.
+    if (farthest > asphaltEndsM) out[ring].push_back(sod);
+    return;
+  }
   int longest = 0;
   float most = 0;
   for (int i = 0; i < 3; i++) {
@@ -128,12 +132,13 @@ void cut(const Sod& sod, Sods& out) {
     if (pv::dot(way, way) > most) most = pv::dot(way, way), longest = i;
   }
   const int next = (longest + 1) % 3;
-  const Corner middle = {(c[longest].at + c[next].at) * 0.5f,
-                         0.5f * (c[longest].fromRoad + c[next].fromRoad)};
+  Corner middle = {(c[longest].at + c[next].at) * 0.5f, 0.5f * (c[longest].fromRoad + c[next].fromRoad)};
+  // The road may lie between both ends.
+  if (middle.fromRoad * middle.fromRoad < most) middle.fromRoad = road.distanceTo(middle.at).value_or(0);
   for (const int end : {longest, next}) {
     Sod half = sod;
     half.corners[end] = middle;
-    cut(half, out);
+    cut(half, road, out);
   }
 }
 
@@ -143,8 +148,6 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
     distance[i] = road.distanceTo(pv::readAt<pv::float3>(tile.positions, i));
   pv::forEachTriangle(tile, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
     if (!distance[a] || !distance[b] || !distance[c]) return;
-    // Asphalt lies over the ground there, but the verge dips into it.
-    if (std::max({*distance[a], *distance[b], *distance[c]}) <= asphaltEndsM) return;
     Sod sod;
     int at = 0;
     float grass = 0, fields = 0;
@@ -159,7 +162,7 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
     }
     if (grass < 0.3f) return;
     sod.cover = std::floor(fields) + std::min(grass, 0.999f);
-    cut(sod, sods);
+    cut(sod, road, sods);
   });
 }
 
@@ -189,7 +192,7 @@ void addVerges(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
         const pv::float3 place = pv::readAt<pv::float3>(verge.positions, i);
         sod.corners[at++] = {place, road.distanceTo(place).value_or(0)};
       }
-      cut(sod, sods);
+      cut(sod, road, sods);
     });
   }
 }

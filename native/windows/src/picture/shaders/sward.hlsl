@@ -28,14 +28,15 @@ struct Growth {
 };
 
 // beside: metres from the asphalt's edge.
-Growth growthAt(float2 xz, float beside, float wander, bool tall, inout uint seed) {
+Growth growthAt(float2 xz, float beside, bool tall, inout uint seed) {
   Growth g;
   float size = chance(seed), kind = chance(seed), which = chance(seed);
   float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);
   float lush = smoothstep(0.35, 0.72, eN(0.083 * turned + 11)), drift = eN(0.11 * xz + 40);
-  float meadow = smoothstep(1.6, 4.2, beside + 1.6 * wander);
-  g.height = lerp(0.13, lerp(0.30, 0.55, lush), meadow) * (0.55 + 0.6 * size + 0.7 * smoothstep(0.86, 1, size));
-  g.width = lerp(0.42, 0.62, meadow) * (0.8 + 0.4 * size);
+  // A strip beside the road is mown.
+  float meadow = smoothstep(0.4, 3.0, beside + 1.6 * (eN(0.31 * xz) - 0.5));
+  g.height = lerp(0.19, lerp(0.30, 0.55, lush), meadow) * (0.55 + 0.6 * size + 0.7 * smoothstep(0.86, 1, size));
+  g.width = lerp(0.50, 0.62, meadow) * (0.8 + 0.4 * size);
   g.picture = uint(which * 4);
   // Flowers stand in drifts.
   if (which > 0.62 && drift > 0.60 && lush < 0.6) g.picture = 4 + uint(kind * 2);
@@ -74,25 +75,26 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float nth = tuft + frac(0.618 * (sod & 1023)), grown = saturate(3 - 3 * nth / max(here, 1e-3));
   float beside = place.w - asphaltEndsM;
   float2 xz = OWN_COLOURS ? place.xz : foot.xz;
-  float wander = eN(0.31 * xz) + 0.5 * eN(1.3 * xz) - 0.75;
-  // Gravel, then single blades, then a mown strip, then the meadow.
-  float sprouting = smoothstep(-0.05, 1.0, beside + 0.9 * wander);
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
-  if (grown <= 0 || chance(seed) > sprouting * grassAt(ground.w, land) || jointHides(foot.xz, false)) return o;
+  if (grown < 0.2 || chance(seed) > sproutingAt(xz, beside) * grassAt(ground.w, land) || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
-  Growth g = growthAt(xz, beside, wander, nth < 0.3 * abs(face.y), seed);
+  Growth g = growthAt(xz, beside, nth < 0.3 * abs(face.y), seed);
 
   float2 corner2 = corner[id % 6];
   float turn = chance(seed), angle = 1.3 * (turn - 0.5);
   float2 right = normalize(f.camRight.xz);
   right = float2(right.x * cos(angle) - right.y * sin(angle), right.x * sin(angle) + right.y * cos(angle));
   float tall = g.height * grown;
-  float3 world = foot + float3(right.x, 0, right.y) * ((corner2.x - 0.5) * g.width * (1 + dist / 40));
+  float3 world = foot + float3(right.x, 0, right.y) * ((corner2.x - 0.5) * g.width * (1 + dist / 60));
   world.y += corner2.y * tall - 0.02;
   world += windOffset(foot, corner2.y * tall, 0.35, f.camPos.w);
   float3 albedo = ground.rgb * meadowTone(xz, 0.1, 0) * (0.85 + 0.3 * chance(seed));
-  albedo *= OWN_COLOURS ? cropOn(floor(ground.w) / 255, land, dist) : f.grassMacro.rgb;
+  if (OWN_COLOURS) {
+    albedo *= cropOn(floor(ground.w) / 255, land, dist);
+  } else {
+    albedo = fieldsOn(albedo * f.grassMacro.rgb, xz, upward(face), dist);
+  }
   o.colour = shadeW(albedo, bladeNormal(upward(face), 1), foot, foot, 0, 1, 1, 0, riderShadow(foot));
   o.world = world;
   o.pos = toClip(world);
@@ -104,7 +106,8 @@ TuftOut sward_v(uint id : SV_VertexID) {
 float4 tuftColour(TuftOut i, float4 photo, float a) {
   const float3 mean = float3(0.125, 0.147, 0.043);  // of the pictures' green
   float far = smoothstep(12, 60, distance(i.world, f.camPos.xyz));
-  float3 tone = lerp(unpremultiply(photo) / mean, 1, 0.8 * far);
+  float3 tone = unpremultiply(photo) / mean;
+  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, 0.8 * far);  // flowers are no lamps
   return float4(finish(i.colour * tone, i.world, i.pos.xy), a);
 }
 
