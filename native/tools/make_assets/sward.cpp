@@ -136,7 +136,7 @@ void paintParsley(Painter& picture, Random& random) {
         const float2 head = middle + float2{13 * std::cos(angle) * out, 5.5f * std::sin(angle) * out};
         picture.stroke(middle + float2{0, 12}, head, 0.7f, 0.5f, fresh * 0.8f, fresh);
         picture.disc(head, random.between(1.2f, 2.0f),
-                     pv::mix(float3{0.80f, 0.83f, 0.70f}, float3{0.62f, 0.68f, 0.48f}, random.unit()));
+                     pv::mix(float3{0.82f, 0.82f, 0.62f}, float3{0.62f, 0.66f, 0.36f}, random.unit()));
       }
     }
   }

@@ -17,7 +17,8 @@ namespace pvw {
 
 namespace {
 
-constexpr float asphaltEndsM = 3.6f;
+// From the road's middle: asphalt lies over the ground there, and beside imported roads a verge does.
+constexpr float asphaltEndsM = 3.6f, vergeEndsM = 7;
 
 // Ground is cut into pieces, the finer the nearer the road, and drawn by squares of the land.
 struct Ring {
@@ -25,7 +26,7 @@ struct Ring {
   float sodM2;      // the largest piece
   float cellM;
 };
-constexpr std::array<Ring, 3> rings = {{{6, 2.2f, 16}, {27, 9, 16}, {std::numeric_limits<float>::max(), 36, 32}}};
+constexpr std::array<Ring, 3> rings = {{{9, 2.3f, 8}, {27, 9.1f, 8}, {std::numeric_limits<float>::max(), 36.1f, 24}}};
 
 // How densely grass stands, in the shader's order.
 struct Stand {
@@ -114,15 +115,14 @@ float areaOf(const Sod& sod) {
 
 using Sods = std::array<std::vector<Sod>, rings.size()>;
 
-// Halves at the longest side, until each piece is as small as its ring wants it.
-void cut(const Sod& sod, const RoadMiddle& road, Sods& out) {
+// Halves at the longest side, until each piece is as small as its ring wants it. What lies within hiddenM is left out.
+void cut(const Sod& sod, const RoadMiddle& road, float hiddenM, Sods& out) {
   const Corner* c = sod.corners;
   const auto [nearest, farthest] = std::minmax({c[0].fromRoad, c[1].fromRoad, c[2].fromRoad});
   std::size_t ring = 0;
   while (nearest >= rings[ring].fromRoadM) ring++;
   if (areaOf(sod) <= rings[ring].sodM2) {
-    // Asphalt lies over the ground there, but the verge dips into it.
-    if (farthest > asphaltEndsM) out[ring].push_back(sod);
+    if (farthest > hiddenM) out[ring].push_back(sod);
     return;
   }
   int longest = 0;
@@ -138,7 +138,7 @@ void cut(const Sod& sod, const RoadMiddle& road, Sods& out) {
   for (const int end : {longest, next}) {
     Sod half = sod;
     half.corners[end] = middle;
-    cut(half, road, out);
+    cut(half, road, hiddenM, out);
   }
 }
 
@@ -146,6 +146,7 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
   std::vector<std::optional<float>> distance(tile.vertexCount);
   for (std::size_t i = 0; i < distance.size(); i++)
     distance[i] = road.distanceTo(pv::readAt<pv::float3>(tile.positions, i));
+  const float hidden = imported && tile.name == "ground" ? vergeEndsM : asphaltEndsM;
   pv::forEachTriangle(tile, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
     if (!distance[a] || !distance[b] || !distance[c]) return;
     Sod sod;
@@ -162,7 +163,7 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
     }
     if (grass < 0.3f) return;
     sod.cover = std::floor(fields) + std::min(grass, 0.999f);
-    cut(sod, road, sods);
+    cut(sod, road, hidden, sods);
   });
 }
 
@@ -192,21 +193,26 @@ void addVerges(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
         const pv::float3 place = pv::readAt<pv::float3>(verge.positions, i);
         sod.corners[at++] = {place, road.distanceTo(place).value_or(0)};
       }
-      cut(sod, road, sods);
+      cut(sod, road, asphaltEndsM, sods);
     });
   }
 }
 
-// Sorted by squares of the land, each a draw of its own.
-void addCells(std::vector<Sod>& sods, const Ring& ring, std::uint32_t first, Sward& sward) {
-  const auto cellOf = [&](const Sod& sod) {
-    return keyOf(sod.corners[0].at.x, sod.corners[0].at.z, ring.cellM);
-  };
-  std::ranges::stable_sort(sods, {}, cellOf);
-  for (std::uint32_t i = 0; i < sods.size(); i++) {
-    if (i == 0 || cellOf(sods[i]) != cellOf(sods[i - 1])) sward.cells.push_back({{first + i, 0, {}}, ring.sodM2});
-    sward.cells.back().count++;
-    for (const Corner& corner : sods[i].corners) sward.cells.back().bounds.add(corner.at, 0.5f);
+// Adds them by squares of the land, each a draw of its own.
+void addCells(const std::vector<Sod>& sods, const Ring& ring, std::vector<Sod>& sorted, Sward& sward) {
+  std::vector<std::pair<std::uint64_t, const Sod*>> order;
+  for (const Sod& sod : sods)
+    order.emplace_back(keyOf(sod.corners[0].at.x, sod.corners[0].at.z, ring.cellM), &sod);
+  std::ranges::sort(order);
+  for (std::size_t i = 0; i < order.size(); i++) {
+    if (i == 0 || order[i].first != order[i - 1].first)
+      sward.cells.push_back({{static_cast<std::uint32_t>(sorted.size()), 0, {}}});
+    SwardCell& cell = sward.cells.back();
+    const Sod& sod = *order[i].second;
+    cell.count++;
+    cell.sodM2 = std::max(cell.sodM2, areaOf(sod));
+    for (const Corner& corner : sod.corners) cell.bounds.add(corner.at, 0.5f);
+    sorted.push_back(sod);
   }
 }
 
@@ -267,10 +273,7 @@ void uploadSward(const UploadTarget& target, pv::Files& files) {
   addVerges(world, road, sods);
   Sward& sward = world.sward;
   std::vector<Sod> all;
-  for (std::size_t ring = 0; ring < rings.size(); ring++) {
-    addCells(sods[ring], rings[ring], static_cast<std::uint32_t>(all.size()), sward);
-    all.insert(all.end(), sods[ring].begin(), sods[ring].end());
-  }
+  for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(sods[ring], rings[ring], all, sward);
   if (all.empty()) return;
   sward.sods = makeBuffer(target.log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader,
                           "sods");

@@ -220,10 +220,10 @@ float3 cropOn(float fields, float4 land, float dist) {
 // How much grass grows beside a road, 0 to 1, by metres from its asphalt: gravel, then single tufts, then a meadow. The
 // border wanders, and in places grass creeps over the edge.
 float sproutingAt(float2 xz, float beside) {
-  return smoothstep(-0.15, 0.75, beside + 0.9 * (eN(0.31 * xz) + 0.6 * eN(1.9 * xz) - 0.8));
+  return smoothstep(-0.15, 0.75, beside + 0.9 * (eN(0.31 * xz) + 0.6 * (PLAIN ? 0.5 : eN(1.9 * xz)) - 0.8));
 }
 
-// Loose stones, at most one on each square of the ground. many: share of the squares. xz counts from f.origin, which
+// Loose stones and litter, at most one on each square of the ground. many: share of the squares. xz counts from f.origin, which
 // moves by a multiple of all that repeats here.
 float3 stonesOn(float3 c, float2 xz, float size, float many, float pixel) {
   float seen = saturate(1.8 - 3 * pixel / size);
@@ -237,17 +237,18 @@ float3 stonesOn(float3 c, float2 xz, float size, float many, float pixel) {
   off.x *= 0.8 + 0.4 * chance.z;
   c *= 1 - 0.45 * seen * smoothstep(1.25, 0.7, length(off + 0.45 * f.sunDir.xz));  // its shadow
   float3 stone = lerp(float3(0.25, 0.24, 0.225), float3(0.21, 0.175, 0.13), chance.z) * (0.70 + 0.5 * chance.y);
+  if (chance.z > 0.88) stone = float3(0.27, 0.19, 0.08) * (0.6 + 0.8 * chance.y);  // leaves and straw
   return lerp(c, stone * (1 + 0.3 * dot(off, f.sunDir.xz)), seen * smoothstep(1, 0.8, length(off)));
 }
 
 // Beside the road lie dust, grit and loose stones.
 float3 gravelOn(float2 xz, float pixel) {
   float2 at = patternAt(xz);
+  if (PLAIN) return float3(0.175, 0.157, 0.125) * (0.6 + 0.8 * grainAt(at, 9, pixel));
   float grit = 0.5 * grainAt(at, 9, pixel) + 0.5 * grainAt(at.yx, 31, pixel);
   float3 c = lerp(float3(0.150, 0.138, 0.115), float3(0.200, 0.176, 0.135), eN(0.7 * at)) * (0.6 + 0.8 * grit);
-  if (PLAIN) return c;
-  c = stonesOn(c, xz.yx, 1.0 / 32, 0.75, pixel);
-  return stonesOn(c, xz, 1.0 / 16, 0.45, pixel);
+  c = stonesOn(c, xz.yx, 1.0 / 32, 0.6, pixel);
+  return stonesOn(c, xz, 1.0 / 16, 0.2, pixel);
 }
 
 // Of painted land, without its grain. Plants ask too, or each tuft would be seen on its own. big and mid: noise.

@@ -52,7 +52,7 @@ Growth growthAt(float2 xz, float beside, bool tall, inout uint seed) {
 // How much of a place is grass; beside imported roads the map of the land says where woods begin.
 float grassAt(float cover, float4 land) {
   float grass = frac(cover) * 1.001;
-  return OWN_COLOURS ? smoothstep(0.02, 0.06, grass + land.r - 1) : saturate(1.3 * grass);
+  return OWN_COLOURS ? smoothstep(0.06, 0.16, grass + land.r - 1) : saturate(1.3 * grass);
 }
 
 TuftOut sward_v(uint id : SV_VertexID) {
@@ -76,7 +76,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float beside = place.w - asphaltEndsM;
   float2 xz = OWN_COLOURS ? place.xz : foot.xz;
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
-  if (grown < 0.2 || chance(seed) > sproutingAt(xz, beside) * grassAt(ground.w, land) || jointHides(foot.xz, false)) return o;
+  if (grown < 0.2 || chance(seed) > max(sproutingAt(xz, beside), beside > 0 ? 0.04 : 0) * grassAt(ground.w, land) || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
   Growth g = growthAt(xz, beside, nth < 0.3 * abs(face.y), seed);
