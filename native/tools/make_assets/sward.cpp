@@ -130,10 +130,13 @@ void paintParsley(Painter& picture, Random& random) {
     for (int umbel = 0; umbel < umbels; ++umbel) {
       const float2 middle = stalk.top + float2{random.between(-26, 26), random.between(-3, 16)};
       picture.stroke(stalk.top + float2{0, 18}, middle, 1, 0.8f, fresh * 0.8f, fresh * 0.9f);
-      for (int k = 0; k < 38; ++k) {
+      // Small heads on rays of their own: one looks through between them.
+      for (int k = 0; k < 15; ++k) {
         const float angle = random.unit() * 6.2831853f, out = std::sqrt(random.unit());
-        picture.disc(middle + float2{12 * std::cos(angle) * out, 3.6f * std::sin(angle) * out}, 1.7f,
-                     float3{0.90f, 0.91f, 0.84f} * random.between(0.82f, 1.0f));
+        const float2 head = middle + float2{13 * std::cos(angle) * out, 5.5f * std::sin(angle) * out};
+        picture.stroke(middle + float2{0, 12}, head, 0.7f, 0.5f, fresh * 0.8f, fresh);
+        picture.disc(head, random.between(1.2f, 2.0f),
+                     pv::mix(float3{0.82f, 0.82f, 0.62f}, float3{0.62f, 0.66f, 0.36f}, random.unit()));
       }
     }
   }

@@ -6,7 +6,6 @@
 #include <string_view>
 
 #include "facing.h"
-#include "grass_rows.h"
 #include "guard_rails.h"
 #include "land_pictures.h"
 #include "pv/base/number.h"
@@ -39,7 +38,6 @@ constexpr const char* rockNormal = "#gpx/rock-normal";
 constexpr const char* cover = "#gpx/cover";
 constexpr const char* crowns = "#gpx/crowns";
 constexpr const char* woods = "#gpx/woods";
-constexpr const char* tallGrass = "#gpx/tall-grass";
 
 std::uint32_t seedOf(std::string_view id) {
   std::uint32_t hash = 0x811C9DC5;
@@ -144,12 +142,11 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[cover] = {paintCover(), false, true};
   scene.images[crowns] = {paintCrowns(), false, true};
   scene.images[woods] = {paintWoods(), false, true};
-  scene.images[tallGrass] = {paintTallGrass(), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
   materials.ground = {
-      TextureSlot{grass, false}, {tallGrass, false}, {rock, true}, {rockNormal, false}, {cover, false},
-      {crowns, false},           {woods, false}};
+      TextureSlot{grass, false}, flat, {rock, true}, {rockNormal, false}, {cover, false}, {crowns, false},
+      {woods, false}};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;
@@ -210,7 +207,6 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
   addAsphalt(*scene, rows, sections, ribbon);
   addRoadWorks(*scene, rows, sections, ground, ribbon);
-  addGrassRows(*scene, rows, sections, ground, ribbon);
   addGuardRails(*scene, rows, sections, ribbon);
   const int posts = addRoadMarkers(*scene, rows, sections, ribbon);
   addMaterials(*scene, ribbon);

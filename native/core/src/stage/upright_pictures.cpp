@@ -94,20 +94,6 @@ class Canvas {
     dab({x, foot + 0.96f * size}, {1, 0.04f * size}, 0.6f * tone, tree);
   }
 
-  // A stalk that bends over. head: of a flower or of seeds, in texels.
-  void stalk(float x, float tall, float bend, float tone, float kind, float head, float flower) {
-    for (float y = 0; y < tall; y += 0.7f) {
-      const float up = y / tall;
-      dab({x + bend * up * up, y}, {1.5f - up, 0.8f}, tone * (0.22f + 0.78f * up), kind);
-    }
-    if (head <= 0) return;
-    flower_ = flower;
-    for (int i = 0; i < 5; ++i)
-      dab({x + bend + head * random(-0.5f, 0.5f), tall + head * random(-0.9f, 0.9f)},
-          {0.6f * head, 0.45f * head}, random(0.8f, 1), kind);
-    flower_ = 0;
-  }
-
   // What grows at the wood's foot, and the dark behind the trunks.
   void underwood(float high) {
     for (int x = 0; x < width; ++x) {
@@ -188,14 +174,6 @@ void paintBand(Canvas& canvas, WoodBand band) {
   canvas.bushes(22, 10, 38, 0.62f);
 }
 
-RgbaImage emptyPicture(int bandCount) {
-  RgbaImage image;
-  image.width = width;
-  image.height = height * bandCount;
-  image.pixels.resize(std::size_t{4} * width * height * static_cast<std::size_t>(bandCount));
-  return image;
-}
-
 }  // namespace
 
 BandEnds endsOf(WoodBand band) {
@@ -206,33 +184,15 @@ BandEnds endsOf(WoodBand band) {
 }
 
 RgbaImage paintWoods() {
-  RgbaImage image = emptyPicture(bands);
+  RgbaImage image;
+  image.width = width;
+  image.height = height * bands;
+  image.pixels.resize(std::size_t{4} * width * height * bands);
   parallelFor(bands, [&](int band) {
     Canvas canvas(static_cast<std::uint32_t>(band) * 7919 + 5);
     paintBand(canvas, static_cast<WoodBand>(band));
     canvas.copyTo(image.pixels.data() + std::ptrdiff_t{4} * width * height * band, band % 2 == 0);
   });
-  return image;
-}
-
-RgbaImage paintTallGrass() {
-  RgbaImage image = emptyPicture(1);
-  Canvas canvas(4711);
-  constexpr int blades = 1500;
-  for (int i = 0; i < blades; ++i) {
-    // The tallest stand in the back, and tufts are higher than what is between them.
-    const float front = static_cast<float>(i) / blades, x = width * canvas.random();
-    const float tuft = 0.6f + 0.4f * std::sin(x * 0.0368155f) * std::sin(x * 0.0797670f + 1);
-    const float tall = tuft * canvas.random(60, 165 - 85 * front);
-    const float kind = canvas.random(), bend = tall * canvas.random(-0.5f, 0.5f);
-    const bool seeds = front < 0.25f && kind > 0.6f, blossom = front > 0.3f && canvas.random() < 0.012f;
-    canvas.stalk(x, seeds ? 1.25f * tall : tall, seeds ? 0.3f * bend : bend, canvas.random(0.6f, 1), kind,
-                 blossom ? canvas.random(3, 5)
-                 : seeds ? 2.6f
-                         : 0,
-                 blossom ? 1.0f : 0.0f);
-  }
-  canvas.copyTo(image.pixels.data(), true);
   return image;
 }
 

@@ -9,9 +9,6 @@ enum class WoodBand { broadleaf, conifer, mixed, hedge, loneBroadleaf, loneConif
 constexpr int loneTrees = 6;  // beside each other in a band of lone trees, each in the middle of its share
 RgbaImage paintWoods();
 
-// A row of tall grass from the side, 4 m wide and 1 m high; the same channels, and blue: the head of a flower.
-RgbaImage paintTallGrass();
-
 // Where the band's foot and top lie in the picture, from 0 to 1. Neighbours meet foot to foot and top to top, or one
 // would see the next one's soil above the crowns from far away.
 struct BandEnds {

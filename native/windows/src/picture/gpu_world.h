@@ -18,8 +18,7 @@ struct WorldPipelines;
 struct LandMesh : Mesh {
   pv::CullRecord cull;
   bool castsShadows = false;  // something that stands on the ground
-  // Of an imported road: what stands up from its land with an outline that comes from a picture.
-  enum class Upright { no, wood, grass } upright = Upright::no;
+  bool wood = false;  // of an imported road: rows of trees with an outline that comes from a picture
   platform::gpu::Buffer
       farIndices;  // the same vertices in fewer triangles, for where they are small; may be null
   std::uint32_t farIndexCount = 0;
@@ -101,10 +100,13 @@ struct EnvironmentObjects {
 };
 
 // Ground out of which the shader lets grass grow, by squares of the land.
+struct SwardCell : InstanceCell {
+  float sodM2 = 0;  // its largest piece
+};
 struct Sward {
   platform::gpu::Buffer sods;
   platform::gpu::Texture tufts;
-  std::vector<InstanceCell> cells;
+  std::vector<SwardCell> cells;
 };
 
 struct DrapeMesh : Mesh {

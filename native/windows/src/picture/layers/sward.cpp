@@ -5,27 +5,36 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "picture/neighbour_look.h"
+#include "pv/base/parallel.h"
 #include "pv/stage/triangles.h"
 
 namespace pvw {
 
 namespace {
 
-constexpr float reachM = 27;       // from the middle of the road
-constexpr float largestM2 = 2.2f;  // of a sod
-constexpr float cellM = 16;        // sods are drawn by squares of this size
-constexpr float asphaltEndsM = 3.6f;
+// From the road's middle: asphalt lies over the ground there, and beside imported roads a verge does.
+constexpr float asphaltEndsM = 3.6f, vergeEndsM = 7;
+
+// Ground is cut into pieces, the finer the nearer the road, and drawn by squares of the land.
+struct Ring {
+  float fromRoadM;  // up to there
+  float sodM2;      // the largest piece
+  float cellM;
+};
+constexpr std::array<Ring, 3> rings = {{{9, 2.3f, 8}, {27, 9.1f, 8}, {std::numeric_limits<float>::max(), 36.1f, 24}}};
 
 // How densely grass stands, in the shader's order.
 struct Stand {
-  float most;       // tufts on a sod
+  float most;       // tufts a square metre
   float denseM;     // from the eye as far as that
   float farthestM;  // the last one
 };
-constexpr Stand full = {36, 10, 90}, plain = {7, 7, 26};
+constexpr Stand full = {22, 13, 130}, plain = {4.5f, 6, 34};
 
 // A triangle of ground with what the shader has to know about it.
 struct Corner {
@@ -35,7 +44,7 @@ struct Corner {
 struct Sod {
   Corner corners[3];
   pv::float3 colour;
-  float grass = 0;  // its share of the ground
+  float cover = 0;  // behind the point grass as a share of the ground, before it that of fields, from 0 to 255
 };
 static_assert(sizeof(Sod) == 64);
 
@@ -64,14 +73,15 @@ class RoadMiddle {
                                         pv::readAt<pv::float3>(road.positions, to), u / (u - v));
           ends[found++] = {at.x, at.z};
         }
-        if (found == 2) pieces_[keyOf(ends[0].x, ends[0].y, side)].push_back({ends[0], ends[1]});
+        if (found == 2) add(ends[0], ends[1]);
       });
     }
   }
 
-  // Exact up to the reach of the sward, larger beyond it.
-  float distanceTo(pv::float3 at) const {
-    float nearest = std::numeric_limits<float>::max();
+  // Exact near the road; none where no grass is seen from it.
+  std::optional<float> distanceTo(pv::float3 at) const {
+    if (!seen_.contains(keyOf(at.x, at.z, seenM))) return std::nullopt;
+    float nearest = side * side;
     for (const float dx : {-side, 0.0f, side}) {
       for (const float dz : {-side, 0.0f, side}) {
         const auto cell = pieces_.find(keyOf(at.x + dx, at.z + dz, side));
@@ -88,8 +98,14 @@ class RoadMiddle {
   }
 
  private:
-  static constexpr float side = 32;  // more than the reach and one piece
+  static constexpr float side = 32, seenM = full.farthestM;
+  void add(pv::float2 from, pv::float2 to) {
+    pieces_[keyOf(from.x, from.y, side)].push_back({from, to});
+    for (const float dx : {-seenM, 0.0f, seenM})
+      for (const float dz : {-seenM, 0.0f, seenM}) seen_.insert(keyOf(from.x + dx, from.y + dz, seenM));
+  }
   std::unordered_map<std::uint64_t, std::vector<std::pair<pv::float2, pv::float2>>> pieces_;
+  std::unordered_set<std::uint64_t> seen_;
 };
 
 float areaOf(const Sod& sod) {
@@ -97,11 +113,18 @@ float areaOf(const Sod& sod) {
   return 0.5f * std::abs(a.x * b.z - a.z * b.x);
 }
 
-// Halves at the longest side, until each piece bears as many tufts as the others.
-void cut(const Sod& sod, std::vector<Sod>& out) {
+using Sods = std::array<std::vector<Sod>, rings.size()>;
+
+// Halves at the longest side, until each piece is as small as its ring wants it. What lies within hiddenM is left out.
+void cut(const Sod& sod, const RoadMiddle& road, float hiddenM, Sods& out) {
   const Corner* c = sod.corners;
-  if (std::min({c[0].fromRoad, c[1].fromRoad, c[2].fromRoad}) > reachM) return;
-  if (areaOf(sod) <= largestM2) return out.push_back(sod);
+  const auto [nearest, farthest] = std::minmax({c[0].fromRoad, c[1].fromRoad, c[2].fromRoad});
+  std::size_t ring = 0;
+  while (nearest >= rings[ring].fromRoadM) ring++;
+  if (areaOf(sod) <= rings[ring].sodM2) {
+    if (farthest > hiddenM) out[ring].push_back(sod);
+    return;
+  }
   int longest = 0;
   float most = 0;
   for (int i = 0; i < 3; i++) {
@@ -109,75 +132,110 @@ void cut(const Sod& sod, std::vector<Sod>& out) {
     if (pv::dot(way, way) > most) most = pv::dot(way, way), longest = i;
   }
   const int next = (longest + 1) % 3;
-  const Corner middle = {(c[longest].at + c[next].at) * 0.5f,
-                         0.5f * (c[longest].fromRoad + c[next].fromRoad)};
+  Corner middle = {(c[longest].at + c[next].at) * 0.5f, 0.5f * (c[longest].fromRoad + c[next].fromRoad)};
+  // The road may lie between both ends.
+  if (middle.fromRoad * middle.fromRoad < most) middle.fromRoad = road.distanceTo(middle.at).value_or(0);
   for (const int end : {longest, next}) {
     Sod half = sod;
     half.corners[end] = middle;
-    cut(half, out);
+    cut(half, road, hiddenM, out);
   }
 }
 
-void addLand(const GpuWorld& world, const RoadMiddle& road, std::vector<Sod>& sods) {
-  for (const LandMesh& mesh : world.ribbon) {
-    if (mesh.castsShadows) continue;
-    const pv::TileMesh& tile = world.stage->ribbonTiles[static_cast<std::size_t>(mesh.sourceIndex)];
-    std::vector<float> distance(tile.vertexCount);
-    for (std::size_t i = 0; i < distance.size(); i++)
-      distance[i] = road.distanceTo(pv::readAt<pv::float3>(tile.positions, i));
-    pv::forEachTriangle(tile, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-      Sod sod;
-      int at = 0;
-      for (const std::uint32_t i : {a, b, c}) {
-        const auto colour = pv::readAt<std::array<std::uint8_t, 4>>(tile.colours, i);
-        const auto splat = pv::readAt<std::array<std::uint8_t, 4>>(tile.splat, i);
-        sod.corners[at++] = {pv::readAt<pv::float3>(tile.positions, i), distance[i]};
-        constexpr float third = 1 / (3 * 255.0f);
-        sod.colour += pv::float3{third * colour[0], third * colour[1], third * colour[2]};
-        sod.grass += third * splat[0];
-      }
-      // Asphalt lies over the ground there, but the verge dips into it.
-      const float outermost = std::max({distance[a], distance[b], distance[c]});
-      if (sod.grass > 0.3f && outermost > asphaltEndsM) cut(sod, sods);
-    });
-  }
+void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, Sods& sods) {
+  std::vector<std::optional<float>> distance(tile.vertexCount);
+  for (std::size_t i = 0; i < distance.size(); i++)
+    distance[i] = road.distanceTo(pv::readAt<pv::float3>(tile.positions, i));
+  const float hidden = imported && tile.name == "ground" ? vergeEndsM : asphaltEndsM;
+  pv::forEachTriangle(tile, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+    if (!distance[a] || !distance[b] || !distance[c]) return;
+    Sod sod;
+    int at = 0;
+    float grass = 0, fields = 0;
+    for (const std::uint32_t i : {a, b, c}) {
+      const auto colour = pv::readAt<std::array<std::uint8_t, 4>>(tile.colours, i);
+      const auto splat = pv::readAt<std::array<std::uint8_t, 4>>(tile.splat, i);
+      sod.corners[at++] = {pv::readAt<pv::float3>(tile.positions, i), *distance[i]};
+      constexpr float third = 1 / (3 * 255.0f);
+      sod.colour += pv::float3{third * colour[0], third * colour[1], third * colour[2]};
+      grass += third * splat[0];
+      if (imported) fields += splat[1] / 3.0f;
+    }
+    if (grass < 0.3f) return;
+    sod.cover = std::floor(fields) + std::min(grass, 0.999f);
+    cut(sod, road, hidden, sods);
+  });
 }
 
-void addVerges(const GpuWorld& world, const RoadMiddle& road, std::vector<Sod>& sods) {
+void addLand(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
+  std::vector<Sods> found(world.ribbon.size());
+  pv::parallelFor(static_cast<int>(found.size()), [&](int i) {
+    const LandMesh& mesh = world.ribbon[static_cast<std::size_t>(i)];
+    if (!mesh.castsShadows)
+      addTile(world.stage->ribbonTiles[static_cast<std::size_t>(mesh.sourceIndex)], road,
+              world.stage->importedRoute, found[static_cast<std::size_t>(i)]);
+  });
+  for (const Sods& some : found)
+    for (std::size_t ring = 0; ring < rings.size(); ring++)
+      sods[ring].insert(sods[ring].end(), some[ring].begin(), some[ring].end());
+}
+
+void addVerges(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
   const pv::float4 &tint = world.stage->materials.shoulderTint, &meadow = world.look.frame.grassTint;
   for (const pv::RoadMesh& verge : world.stage->shoulderMeshes) {
     if (!verge.withoutCobble) continue;
     pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-      Sod sod = {
-          .corners = {}, .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z}, .grass = 1};
+      Sod sod = {.corners = {},
+                 .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z},
+                 .cover = 0.999f};
       int at = 0;
       for (const std::uint32_t i : {a, b, c}) {
         const pv::float3 place = pv::readAt<pv::float3>(verge.positions, i);
-        sod.corners[at++] = {place, road.distanceTo(place)};
+        sod.corners[at++] = {place, road.distanceTo(place).value_or(0)};
       }
-      cut(sod, sods);
+      cut(sod, road, asphaltEndsM, sods);
     });
   }
 }
 
-// How many tufts grow on a sod at a distance; the shader lets the last one shrink before it goes.
-float tuftsAt(const Stand& stand, float distance) {
-  const float t = pv::clamp01((stand.farthestM - distance) / (0.4f * stand.farthestM));
-  return stand.most * std::min(1.0f, stand.denseM / std::max(distance, 1.0f)) * t * t * (3 - 2 * t);
+// Adds them by squares of the land, each a draw of its own.
+void addCells(const std::vector<Sod>& sods, const Ring& ring, std::vector<Sod>& sorted, Sward& sward) {
+  std::vector<std::pair<std::uint64_t, const Sod*>> order;
+  for (const Sod& sod : sods)
+    order.emplace_back(keyOf(sod.corners[0].at.x, sod.corners[0].at.z, ring.cellM), &sod);
+  std::ranges::sort(order);
+  for (std::size_t i = 0; i < order.size(); i++) {
+    if (i == 0 || order[i].first != order[i - 1].first)
+      sward.cells.push_back({{static_cast<std::uint32_t>(sorted.size()), 0, {}}});
+    SwardCell& cell = sward.cells.back();
+    const Sod& sod = *order[i].second;
+    cell.count++;
+    cell.sodM2 = std::max(cell.sodM2, areaOf(sod));
+    for (const Corner& corner : sod.corners) cell.bounds.add(corner.at, 0.5f);
+    sorted.push_back(sod);
+  }
 }
 
-void drawCells(FrameContext& frame, const Sward& sward) {
+// How many tufts grow on a square metre at a distance; the shader knows the same.
+float tuftsAt(const Stand& stand, float distance) {
+  const float t = pv::clamp01((stand.farthestM - distance) / (0.5f * stand.farthestM));
+  const float thin = std::min(1.0f, stand.denseM / std::max(distance, 1.0f));
+  return stand.most * thin * thin * t;
+}
+
+void drawCells(FrameContext& frame, const GpuWorld& world) {
+  const float own = world.stage->importedRoute ? 1.0f : 0.0f;
   const Stand& stand = frame.plain ? plain : full;
   const pv::float4 &eye = frame.constants.camPos, &origin = frame.constants.origin;
-  for (const InstanceCell& cell : sward.cells) {
+  for (const SwardCell& cell : world.sward.cells) {
     const Bounds& box = cell.bounds;
     const float x = eye.x + origin.x, z = eye.z + origin.z;
     const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
                                   std::max({box.min.z - z, 0.0f, z - box.max.z}));
-    const auto tufts = frame.warming ? 1 : static_cast<std::uint32_t>(std::ceil(tuftsAt(stand, away)));
+    const auto tufts = frame.warming ? 1 : static_cast<std::uint32_t>(std::ceil(tuftsAt(stand, away) * cell.sodM2));
     if (tufts == 0 || !frame.inFrustum(box)) continue;
-    frame.uploadDraw({.a = {static_cast<float>(tufts), stand.most, stand.denseM, stand.farthestM},
-                      .b = {},
+    frame.uploadDraw({.a = {static_cast<float>(tufts), own, 0, 0},
+                      .b = {stand.most, stand.denseM, stand.farthestM, 0},
                       .tint = {1, 1, 1, 1},
                       .c = {},
                       .e = {}});
@@ -193,12 +251,13 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
   frame.commands.setBuffer(platform::ShaderStage::vertex, 19, world.sward.sods);
   // Each tuft is lit as a whole.
   const std::pair<std::uint32_t, const platform::gpu::Texture&> lights[] = {
+      {4, world.ground[4]},  // where fields and woods of an imported road are
       {8, frame.fixed.sunShadow}, {9, world.canopy},       {10, frame.fixed.riderShadow},
       {13, world.groundMap},      {14, world.canopyPhoto}, {15, frame.fixed.noise[0]},
       {16, frame.fixed.noise[1]}};
   for (const auto& [slot, texture] : lights)
     frame.commands.setTexture(platform::ShaderStage::vertex, slot, texture ? texture : frame.fixed.blank);
-  drawCells(frame, world.sward);
+  drawCells(frame, world);
   for (const std::uint32_t slot : {8u, 10u})  // these are drawn into again
     frame.commands.setTexture(platform::ShaderStage::vertex, slot, frame.fixed.blank);
 }
@@ -208,22 +267,17 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
 void uploadSward(const UploadTarget& target, pv::Files& files) {
   GpuWorld& world = target.world;
   const pv::SceneData& stage = *world.stage;
-  if (stage.importedRoute || !target.pipelines.sward.several) return;
+  if (!target.pipelines.sward.several) return;
   const RoadMiddle road(stage.roadMeshes);
-  std::vector<Sod> sods;
+  Sods sods;
   addLand(world, road, sods);
   addVerges(world, road, sods);
-  if (sods.empty()) return;
-  const auto cellOf = [](const Sod& sod) { return keyOf(sod.corners[0].at.x, sod.corners[0].at.z, cellM); };
-  std::ranges::stable_sort(sods, {}, cellOf);
   Sward& sward = world.sward;
-  for (std::uint32_t i = 0; i < sods.size(); i++) {
-    if (i == 0 || cellOf(sods[i]) != cellOf(sods[i - 1])) sward.cells.push_back({i, 0, {}});
-    sward.cells.back().count++;
-    for (const Corner& corner : sods[i].corners) sward.cells.back().bounds.add(corner.at, 0.5f);
-  }
-  sward.sods = makeBuffer(target.log, sods.data(), sods.size() * sizeof(Sod),
-                          platform::gpu::BufferUse::shader, "sods");
+  std::vector<Sod> all;
+  for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(sods[ring], rings[ring], all, sward);
+  if (all.empty()) return;
+  sward.sods = makeBuffer(target.log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader,
+                          "sods");
   sward.tufts = target.textures.byPath(stage, files, "/textures/meadow/sward.webp",
                                        TextureStore::Content::colour, TextureStore::Need::optional);
   if (!sward.sods || !sward.tufts) sward = {};
