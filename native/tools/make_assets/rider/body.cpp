@@ -223,7 +223,7 @@ void liftHem(Surface& jersey) {
       const float around = static_cast<float>(k) / static_cast<float>(columns - 1);
       const float front = .5f + .5f * std::sin(2 * std::numbers::pi_v<float> * around);
       const float lift =
-          .050f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
+          .036f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
       std::size_t at = first;
       while (at + 1 < last && from.rows[at + 1].along < along + lift) ++at;
       const float share = pv::clamp01((along + lift - from.rows[at].along) /
@@ -239,7 +239,7 @@ void liftHem(Surface& jersey) {
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
-  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .04f, 0);
+  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .05f, 0);
   shorts.back().wide -= .003f;  // out of the jersey's way
   shorts.back().deep -= .003f;
   Surface hips = blendThighs(b, b.loft(shorts, rightward, 2.2f));
@@ -322,7 +322,7 @@ void addLeg(Builder& b, bool left) {
   const auto side = [&](Surface surface) { return left ? mirrored(std::move(surface)) : surface; };
   const std::vector<Ring> rings = b.smooth(legRings(thigh, calf, foot));
   constexpr float shortsEnd = .400f, sockStart = .890f;
-  std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .003f);
+  std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .0022f);
   addHem(shorts);
   Surface worn = b.loft(shorts, rightward, soft), skin = b.loft(rings, rightward, soft);
   emboss(worn, anatomy::leg);
@@ -357,15 +357,16 @@ void addHead(Builder& b) {
     b.add(Material::head, surface, holdAll(surface, head), chart, paint);
   };
   const Detail& detail = b.detail();
-  addFixed(detail.fine() ? sculptHead(72, 60) : sculptHead(detail.body, std::max(detail.body, 6)), charts::face,
+  addFixed(detail.fine() ? sculptHead(64, 50) : sculptHead(detail.body, std::max(detail.body, 6)), charts::face,
            paints::face);
-  const Surface ear = b.smallLoft({{{.237f, 1.705f, .066f}, .010f, .012f},
+  Surface ear = b.smallLoft({{{.237f, 1.705f, .066f}, .010f, .012f},
                                    {{.233f, 1.708f, .076f}, .014f, .021f},
                                    {{.227f, 1.711f, .084f}, .0165f, .027f},
                                    {{.225f, 1.712f, .087f}, .0140f, .022f},
                                    {{.227f, 1.708f, .081f}, .0090f, .018f},
                                    {{.229f, 1.707f, .078f}, .0030f, .006f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
+  for (float3& p : ear.positions) p.z -= .24f * (1.738f - p.y);  // the lobe lies close to the jaw
   addFixed(ear, charts::ear, paints::skin);
   addFixed(mirrored(ear), charts::ear, paints::skin);
 }
@@ -400,7 +401,7 @@ void addHelmet(Builder& b) {
 // Two lenses in one shield with a notch for the nose, and thin arms to the ears.
 void addLenses(Builder& b) {
   constexpr float reach = 1.62f;  // radians from the middle to the ear
-  const int steps = b.detail().fine() ? 30 : 12;
+  const int steps = b.detail().fine() ? 22 : 12;
   std::vector<Ring> rings;
   for (int i = -steps; i <= steps; ++i) {
     const float t = static_cast<float>(i) / static_cast<float>(steps), aside = std::fabs(t), angle = t * reach;

@@ -61,9 +61,8 @@ float distanceTo(float3 place) {
   d = carved(d, limb(p, {.1010f, -.058f, .022f}, {.0900f, -.084f, .035f}, .0030f, .0025f), .014f);
 
   // Lips: the upper one with a dip in its middle, the lower one fuller.
-  d = joined(d, limb(p, {.0925f, -.0800f, .0045f}, {.0800f, -.0845f, .0225f}, .0060f, .0030f), .010f);
-  d = joined(d, limb(p, {.0900f, -.0915f, .000f}, {.0790f, -.0865f, .0205f}, .0080f, .0040f), .010f);
-  d = carved(d, limb(p, {.0995f, -.0860f, 0}, {.0870f, -.0850f, .0215f}, .0012f, .0008f), .0040f);
+  d = joined(d, limb(p, {.0925f, -.0800f, .0045f}, {.0800f, -.0840f, .0225f}, .0055f, .0030f), .007f);
+  d = joined(d, limb(p, {.0900f, -.0915f, .000f}, {.0790f, -.0865f, .0205f}, .0075f, .0040f), .007f);
   return carved(d, limb(p, {.1010f, -.1025f, 0}, {.0910f, -.1010f, .018f}, .0045f, .0030f), .014f);
 }
 
@@ -104,7 +103,7 @@ Surface sculptHead(int round, int rows) {
   }
   for (int row = 0; row <= rows; ++row) {
     const float t = static_cast<float>(row) / static_cast<float>(rows);
-    const float along = fine ? (t < .78f ? t / .78f * .62f : .62f + (t - .78f) / .22f * .38f) : t;
+    const float along = fine ? (t < .84f ? t / .84f * .62f : .62f + (t - .84f) / .16f * .38f) : t;
     out.rows.push_back({{middle.x, chin + height * along, 0}, along, true});
     for (int k = 0; k <= round; ++k) {
       const float3 p = skinAt(full * out.turns[static_cast<std::size_t>(k % round)], along);

@@ -163,8 +163,8 @@ float3 face(float around, float along) {
   const float upper = soft(0, .508f, .038f, .009f), lower = soft(0, .530f, .034f, .011f);
   c = pv::mix(c, {.72f, .44f, .40f}, .85f * std::min(upper + 1.1f * lower, 1.0f));
   const float gap =
-      std::exp(-std::pow((v - .5175f + .05f * aside) / .0032f, 2.0f)) * band(-1, .042f, .02f, aside);
-  c = pv::mix(c, {.42f, .25f, .21f}, gap * .4f);
+      std::exp(-std::pow((v - .5180f + .05f * aside) / .0030f, 2.0f)) * band(-1, .042f, .02f, aside);
+  c = pv::mix(c, {.34f, .19f, .16f}, gap * .75f);
   const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
   c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
 
