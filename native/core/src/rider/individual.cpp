@@ -43,7 +43,7 @@ Individual individualOf(std::uint32_t seed) {
   if (nextUnit(random) < 0.4) rider.hairStyle = oneOf(othersHairStyles);
   rider.crankAngle = between(0, 2 * std::numbers::pi);
   rider.cadence = between(0.88, 1.1);
-  rider.bend = static_cast<float>(between(-0.03, 0.16));
+  rider.bend = static_cast<float>(between(-0.06, 0.07));
   return rider;
 }
 
@@ -52,11 +52,11 @@ Posture postureOf(const Individual& rider, const RidingMoment& moment) {
   const Span hands = spanAt(rider, moment.seconds, 47, 1), stand = spanAt(rider, moment.seconds, 38, 2);
   if (moment.pedalling && moment.grade > climb && moment.speed > 1.5) {
     const double stands = 6 + 30 * (moment.grade - climb);
-    if (stand.chance < 0.6 && stand.gone < stands) return {.bend = 0.06f, .standing = 1};
+    if (stand.chance < 0.6 && stand.gone < stands) return {.bend = -0.04f, .standing = 1};
     return {.bend = rider.bend - 0.02f};  // hands on the hoods, to breathe
   }
   const double low = 0.18 + std::clamp((moment.speed - fast) / 5, 0.0, 0.6);
-  if (hands.chance < low) return {.bend = rider.bend * 0.5f + 0.24f, .drops = 1};
+  if (hands.chance < low) return {.bend = rider.bend * 0.5f + 0.14f, .drops = 1};
   return {.bend = rider.bend};
 }
 

@@ -20,6 +20,7 @@ constexpr double fullMotionRate = 40 * 2 * pi / 60;  // of the crank
 constexpr double refCadence = 85, effortExponent = 1.5, gradeGain = 2.5, effortCap = 1.5;
 constexpr double headCounterLean = 0.65, headMax = 25 * degree;
 constexpr double swayGain = 0.7, swayMax = 22 * degree, swaySpeedMin = 8, swaySpeedGain = 1.2;
+constexpr double hipBase = 1.1 * degree, hipGain = 1.3 * degree;
 constexpr double ankleBase = 1.5 * degree, ankleGain = 3.5 * degree, anklePhase = 20 * degree;
 
 double clampTo(double v, double limit) {
@@ -111,12 +112,14 @@ void RiderMotion::lean(double target, double t) {
   }
 }
 
-// The head stays upright and looks into the bend; the ankles work.
+// The head stays upright and looks into the bend; hips and ankles work.
 BodySway RiderMotion::bodySway() const {
   const double b = state.crankAngle, e = std::clamp(state.crankRate / fullMotionRate, 0.0, 1.0);
   const double upright = clampTo(-headCounterLean * state.lean, headMax);
-  const double ankle = (std::min(state.effort, 1.0) * ankleGain + ankleBase) * (3 - 2 * e) * e * e;
+  const double pedalling = (3 - 2 * e) * e * e, effort = std::min(state.effort, 1.0);
+  const double ankle = (effort * ankleGain + ankleBase) * pedalling;
   BodySway sway;
+  sway.hipRoll = std::sin(b) * (effort * hipGain + hipBase) * pedalling;
   sway.neckRoll = 0.4 * upright;
   sway.headRoll = 0.6 * upright;
   sway.neckYaw = 0.4 * state.sway;

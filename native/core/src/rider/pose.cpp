@@ -109,6 +109,13 @@ const std::vector<float4x4>& RiderModel::pose(const RiderFrame& frame) {
     global = above < 0 ? localOf(node) : multiply(rig.globals[at(above)], localOf(node));
     if (!seated) takePosture(node, frame);
     if (!body) continue;
+    const auto roll = [&](double share) {
+      const float4 turned = axisTurn(rig.axisX, static_cast<float>(share * sway.hipRoll));
+      global = turnedAt(global, turned, translationOf(global));
+    };
+    if (node == map.pelvis) roll(1);
+    if (node == map.spine[1]) roll(-0.5);
+    if (node == map.spine[2]) roll(-0.3);
     if (node == map.neck)
       global = turnedAt(global, bodyTurn(sway.neckYaw, sway.neckRoll), translationOf(global));
     if (node == map.head)

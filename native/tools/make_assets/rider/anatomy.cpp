@@ -25,12 +25,16 @@ float spot(float around, float metres, float middle, float at, float wide, float
 
 float trunk(float around, float metres) {
   const float side = fromSpine(around);
-  float out = .010f * both(side, metres, .095f, .600f, .040f, .055f);  // a shoulder blade
-  out += .006f * both(side, metres, .125f, .560f, .030f, .050f);       // its lower corner
-  out += .006f * both(side, metres, .190f, .500f, .055f, .090f);       // the broad muscle below the arm
-  out += .004f * both(side, metres, .045f, .330f, .025f, .110f);       // beside the spine
-  out -= .009f * both(side, metres, 0, .470f, .024f, .190f);           // the spine's furrow
-  out += .007f * both(side, metres, .440f, .590f, .045f, .045f);       // the chest
+  // A shoulder blade: its inner edge runs beside the spine, outwards as it goes down.
+  const float edge = side - .062f - .30f * std::fmax(.640f - metres, 0.0f);
+  const float blade = pv::smoothstep01((edge + .012f) / .024f) * (1 - pv::smoothstep01((edge - .030f) / .085f));
+  const float high = pv::smoothstep01((metres - .500f) / .050f) * (1 - pv::smoothstep01((metres - .640f) / .060f));
+  float out = .013f * blade * high;
+  out += .007f * both(side, metres, .190f, .470f, .060f, .100f);  // the broad muscle below the arm
+  out += .006f * both(side, metres, .040f, .350f, .022f, .110f);  // beside the spine
+  out -= .008f * both(side, metres, 0, .420f, .020f, .170f);      // the spine's furrow
+  out += .006f * both(side, metres, 0, .685f, .030f, .035f);      // the vertebra below the collar
+  out += .007f * both(side, metres, .440f, .590f, .045f, .045f);  // the chest
   return out;
 }
 
@@ -38,7 +42,7 @@ float trunk(float around, float metres) {
 
 float jersey(float around, float metres) {
   const float side = fromSpine(around);
-  float out = trunk(around, metres) * .85f;
+  float out = trunk(around, metres);
   // Three pockets: a jacket in the middle one, something to eat in the others.
   const float filled =
       pv::smoothstep01((metres - .165f) / .03f) * (1 - pv::smoothstep01((metres - .285f) / .035f));
@@ -78,28 +82,6 @@ float leg(float around, float metres) {
   out -= .003f * spot(around, metres, .62f, .730f, .040f, .090f);
   out += .005f * spot(around, metres, .03f, .985f, .05f, .018f) +
          .005f * spot(around, metres, .47f, .975f, .05f, .018f);
-  return out;
-}
-
-// The face lies at 0.5, the chin at the beginning.
-float face(float around, float metres) {
-  const float side = std::fabs(around - .5f);
-  const auto at = [&](float middle, float height, float wide, float high) {
-    return both(side, metres, middle, height, wide, high);
-  };
-  float out = .0042f * at(0, .014f, .050f, .010f);  // chin
-  out -= .0018f * at(0, .0280f, .034f, .0055f);
-  out += .0022f * at(0, .0375f, .034f, .0050f);  // lower lip
-  out += .0032f * at(0, .0495f, .034f, .0045f);  // upper lip
-  out -= .0014f * at(0, .0437f, .036f, .0022f);
-  out += .0022f * at(0, .066f, .060f, .014f);
-  out += .0075f * at(.120f, .098f, .045f, .016f);  // cheekbones
-  out -= .0040f * at(.125f, .052f, .045f, .022f);  // and the hollow below
-  out += .0035f * at(.190f, .034f, .045f, .018f);  // the jaw's corner
-  out -= .0085f * at(.068f, .130f, .034f, .012f);  // eyes
-  out += .0060f * at(.060f, .150f, .060f, .009f);  // brows
-  out += .0030f * at(0, .140f, .022f, .012f);
-  out -= .0040f * at(.200f, .140f, .030f, .030f);  // temples
   return out;
 }
 

@@ -8,7 +8,6 @@ namespace anatomy {
 float jersey(float around, float metres);  // what shows through it
 float arm(float around, float metres);
 float leg(float around, float metres);
-float face(float around, float metres);
 }  // namespace anatomy
 
 }  // namespace rider

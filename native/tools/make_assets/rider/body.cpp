@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "make_assets/rider/anatomy.h"
+#include "make_assets/rider/face.h"
 #include "make_assets/rider/paints.h"
 #include "make_assets/rider/piece.h"
 #include "make_assets/rider/tailor.h"
@@ -15,30 +16,31 @@ using pv::float3;
 // --- the rings, in metres, drawn for the right side ---
 
 const std::vector<Ring> torsoRings = {
-    {{-.402f, 1.080f, 0}, .060f, .028f}, {{-.382f, 1.104f, 0}, .112f, .078f},
-    {{-.342f, 1.153f, 0}, .146f, .111f}, {{-.285f, 1.222f, 0}, .145f, .112f},
-    {{-.195f, 1.312f, 0}, .131f, .104f}, {{-.095f, 1.402f, 0}, .140f, .113f},
-    {{.005f, 1.482f, 0}, .164f, .120f},  {{.066f, 1.534f, 0}, .172f, .102f},
-    {{.104f, 1.568f, 0}, .156f, .081f},  {{.128f, 1.594f, 0}, .101f, .068f},
-    {{.148f, 1.618f, 0}, .063f, .068f}};
-const std::vector<Ring> neckRings = {{{.112f, 1.568f, 0}, .054f, .052f},
-                                     {{.155f, 1.636f, 0}, .053f, .062f},
-                                     {{.220f, 1.670f, 0}, .052f, .064f}};
+    {{-.402f, 1.080f, 0}, .060f, .028f},    {{-.382f, 1.104f, 0}, .108f, .078f},
+    {{-.342f, 1.153f, 0}, .132f, .110f},    {{-.2845f, 1.2216f, 0}, .131f, .109f},
+    {{-.1914f, 1.3084f, 0}, .125f, .101f},  {{-.0813f, 1.3856f, 0}, .134f, .111f},
+    {{.0318f, 1.4457f, 0}, .161f, .118f},   {{.1053f, 1.4777f, 0}, .168f, .102f},
+    {{.1515f, 1.4993f, 0}, .146f, .081f},   {{.1812f, 1.5186f, 0}, .096f, .067f},
+    {{.2058f, 1.5378f, 0}, .061f, .065f}};
+const std::vector<Ring> neckRings = {{{.170f, 1.486f, 0}, .054f, .052f},
+                                     {{.220f, 1.550f, 0}, .053f, .062f},
+                                     {{.280f, 1.582f, 0}, .052f, .064f}};
 const std::vector<Ring> headRings = {{{.280f, 1.592f, 0}, .018f, .022f}, {{.276f, 1.604f, 0}, .033f, .050f},
                                      {{.266f, 1.631f, 0}, .050f, .076f}, {{.257f, 1.671f, 0}, .065f, .096f},
                                      {{.251f, 1.716f, 0}, .075f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
                                      {{.237f, 1.803f, 0}, .074f, .098f}, {{.229f, 1.833f, 0}, .052f, .070f},
                                      {{.225f, 1.847f, 0}, .015f, .020f}};
 const std::vector<Ring> armRings = {
-    {{.066f, 1.512f, .120f}, .034f, .036f}, {{.090f, 1.515f, .158f}, .046f, .046f},
-    {{.112f, 1.494f, .193f}, .048f, .052f}, {{.138f, 1.436f, .213f}, .045f, .050f},
-    {{.174f, 1.337f, .236f}, .042f, .046f}, {{.209f, 1.240f, .253f}, .037f, .039f},
-    {{.259f, 1.186f, .252f}, .039f, .040f}, {{.347f, 1.138f, .236f}, .037f, .036f},
-    {{.430f, 1.088f, .221f}, .029f, .027f}, {{.490f, 1.050f, .213f}, .026f, .022f}};
+    {{.115f, 1.452f, .105f}, .034f, .036f}, {{.140f, 1.465f, .143f}, .043f, .046f},
+    {{.170f, 1.448f, .184f}, .044f, .050f}, {{.197f, 1.394f, .204f}, .041f, .049f},
+    {{.231f, 1.323f, .226f}, .039f, .045f}, {{.266f, 1.247f, .249f}, .035f, .039f},
+    {{.300f, 1.187f, .265f}, .036f, .038f}, {{.347f, 1.156f, .256f}, .039f, .040f},
+    {{.399f, 1.130f, .243f}, .037f, .036f}, {{.468f, 1.093f, .223f}, .030f, .027f},
+    {{.535f, 1.058f, .207f}, .027f, .021f}};
 const std::vector<Ring> handRings = {
-    {{.478f, 1.058f, .214f}, .0315f, .0300f}, {{.510f, 1.052f, .211f}, .035f, .0265f},
-    {{.545f, 1.046f, .209f}, .037f, .022f},   {{.575f, 1.042f, .209f}, .035f, .019f},
-    {{.596f, 1.036f, .209f}, .026f, .014f},   {{.603f, 1.033f, .209f}, .014f, .008f}};
+    {{.525f, 1.064f, .208f}, .0305f, .0255f}, {{.548f, 1.053f, .210f}, .0330f, .0235f},
+    {{.575f, 1.045f, .217f}, .0385f, .0190f}, {{.598f, 1.039f, .226f}, .0390f, .0160f},
+    {{.612f, 1.034f, .232f}, .0330f, .0125f}, {{.618f, 1.031f, .235f}, .0200f, .0070f}};
 // The foot from its ankle: ahead, and height over the pedal.
 const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072f, .050f, 0}, .030f, .036f},
                                      {{-.035f, .061f, 0}, .036f, .053f}, {{.010f, .066f, 0}, .036f, .058f},
@@ -49,13 +51,13 @@ const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072
 struct LimbRing {
   float share, wide, deep, ahead;
 };
-constexpr LimbRing thighRings[] = {{-.12f, .030f, .035f, 0},   {-.08f, .050f, .060f, 0},
-                                   {.02f, .064f, .086f, 0},    {.22f, .074f, .093f, .004f},
-                                   {.50f, .071f, .083f, .01f}, {.75f, .060f, .067f, .006f},
-                                   {.93f, .053f, .056f, 0},    {1, .051f, .054f, 0}};
-constexpr LimbRing shinRings[] = {{.12f, .049f, .053f, 0},      {.27f, .051f, .060f, -.016f},
-                                  {.47f, .045f, .050f, -.012f}, {.73f, .033f, .037f, -.004f},
-                                  {.93f, .030f, .035f, 0},      {1, .033f, .041f, 0}};
+constexpr LimbRing thighRings[] = {{-.12f, .028f, .035f, 0},   {-.08f, .046f, .060f, 0},
+                                   {.02f, .059f, .086f, 0},    {.22f, .070f, .092f, .004f},
+                                   {.50f, .069f, .083f, .01f}, {.75f, .058f, .067f, .007f},
+                                   {.92f, .050f, .055f, .001f}, {1, .0485f, .054f, .002f}};
+constexpr LimbRing shinRings[] = {{.10f, .0440f, .051f, -.001f}, {.28f, .0535f, .060f, -.016f},
+                                  {.47f, .0430f, .048f, -.012f}, {.70f, .0290f, .035f, -.004f},
+                                  {.93f, .0265f, .034f, 0},      {1, .0310f, .041f, 0}};
 
 // A leg on the right side, whichever it is: the left one is mirrored when it is done.
 std::vector<Ring> legRings(int thigh, int calf, int foot) {
@@ -123,12 +125,6 @@ class Builder {
                float3 normal = {}) const {
     return makeLoft(shape(std::move(rings), across, exponent, normal));
   }
-  // Where a few millimetres tell who it is.
-  Surface fineLoft(std::vector<Ring> rings, float3 across, float exponent, float3 normal) const {
-    Loft loft = shape(std::move(rings), across, exponent, normal);
-    if (detail_.fine()) loft.round = loft.round * 3 / 2, loft.spacing *= .6f;
-    return makeLoft(loft);
-  }
   Surface smallLoft(std::vector<Ring> rings, float3 across, float exponent = 2, float3 normal = {}) const {
     Loft loft;
     loft.rings = std::move(rings);
@@ -191,7 +187,7 @@ Surface blendBoth(Surface surface, const Loft& limb, float reach) {
   return mirrored(std::move(surface));
 }
 
-constexpr float shoulderReach = .050f, hipReach = .09f;
+constexpr float shoulderReach = .065f, hipReach = .07f;
 
 // A trunk's cloth flows over into both thighs.
 Surface blendThighs(const Builder& b, Surface surface) {
@@ -227,7 +223,7 @@ void liftHem(Surface& jersey) {
       const float around = static_cast<float>(k) / static_cast<float>(columns - 1);
       const float front = .5f + .5f * std::sin(2 * std::numbers::pi_v<float> * around);
       const float lift =
-          .050f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
+          .036f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
       std::size_t at = first;
       while (at + 1 < last && from.rows[at + 1].along < along + lift) ++at;
       const float share = pv::clamp01((along + lift - from.rows[at].along) /
@@ -243,9 +239,9 @@ void liftHem(Surface& jersey) {
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
-  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .04f, 0);
-  shorts.back().wide -= .03f;  // out of the jersey's way
-  shorts.back().deep -= .03f;
+  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .05f, 0);
+  shorts.back().wide -= .003f;  // out of the jersey's way
+  shorts.back().deep -= .003f;
   Surface hips = blendThighs(b, b.loft(shorts, rightward, 2.2f));
   partSeat(hips);
   b.addCloth(Garment::hips, hips, joints, charts::hips, paints::shorts);
@@ -275,36 +271,49 @@ void addArm(Builder& b, bool left) {
   b.addCloth(Garment::sleeve, side(worn), joints, charts::sleeve, paints::sleeve);
   b.addAlong(Material::arm, side(bare(skin, rings, sleeve)), joints, {}, paints::arm);
 
-  const int hand = left ? handL : handR;
-  const auto addHand = [&](Material material, Surface surface, Chart chart, Paint paint) {
-    surface = side(std::move(surface));
-    std::vector<Hold> holds = holdAll(surface, hand);
+}
+
+void addHand(Builder& b, bool left) {
+  const auto add = [&](Material material, Surface surface, Chart chart, Paint paint) {
+    if (left) surface = mirrored(std::move(surface));
+    std::vector<Hold> holds = holdAll(surface, left ? handL : handR);
     b.add(material, std::move(surface), std::move(holds), chart, paint);
   };
   // The back of the hand falls outwards to the knuckles, and the glove ends on the fingers' first joints.
-  addHand(Material::cloth, b.smallLoft(handRings, {0, -.62f, 1}, 2.2f), charts::glove, paints::glove);
+  add(Material::cloth, b.smallLoft(handRings, {0, -.62f, 1}, 2.2f), charts::glove, paints::glove);
   b.last().garment = Garment::glove;
   if (!b.detail().smallParts) return;
-  // Four fingers round the outside of the hood and under it, the thumb round the inside.
-  for (int i = 0; i < 4; ++i) {
-    const float x = .543f + .0172f * static_cast<float>(i), y = 1.028f + .004f * static_cast<float>(i);
-    const float thick = i == 3 ? .0074f : .0084f;
-    addHand(Material::arm,
-            b.smallLoft({{{x - .004f, y + .002f, .230f}, thick, thick},
-                         {{x, y - .012f, .2365f}, thick, thick},
-                         {{x + .003f, y - .032f, .2345f}, thick * .95f, thick * .95f},
-                         {{x + .004f, y - .046f, .222f}, thick * .9f, thick * .9f},
-                         {{x + .003f, y - .050f, .206f}, thick * .6f, thick * .6f}},
-                        {1, 0, 0}),
-            {}, paints::skin);
+  // Two fingers lie round the lever, two round the hood behind it, the thumb on its inner side.
+  struct Finger {
+    float thick;
+    float3 points[5];
+  };
+  constexpr Finger fingers[] = {
+      {.0098f,
+       {{.612f, 1.049f, .219f}, {.645f, 1.040f, .229f}, {.660f, 1.016f, .227f}, {.659f, 1.000f, .211f},
+        {.653f, .993f, .194f}}},
+      {.0102f,
+       {{.603f, 1.042f, .232f}, {.634f, 1.027f, .242f}, {.650f, 1.000f, .239f}, {.654f, .982f, .222f},
+        {.650f, .975f, .204f}}},
+      {.0098f,
+       {{.588f, 1.034f, .240f}, {.614f, 1.014f, .249f}, {.625f, .989f, .243f}, {.623f, .978f, .225f},
+        {.615f, .976f, .207f}}},
+      {.0086f,
+       {{.572f, 1.027f, .243f}, {.594f, 1.007f, .249f}, {.602f, .988f, .241f}, {.599f, .979f, .224f},
+        {.592f, .980f, .207f}}},
+      {.0112f,
+       {{.552f, 1.050f, .194f}, {.578f, 1.043f, .181f}, {.604f, 1.032f, .1785f}, {.622f, 1.022f, .1815f},
+        {.636f, 1.014f, .185f}}}};
+  for (const Finger& finger : fingers) {
+    constexpr float sizes[] = {1.10f, 1, .93f, .86f, .50f};
+    std::vector<Ring> rings;
+    for (std::size_t i = 0; i < std::size(sizes); ++i)
+      rings.push_back({finger.points[i], finger.thick * sizes[i], finger.thick * sizes[i]});
+    add(Material::arm, b.smallLoft(rings, {1, 0, 0}), {}, paints::skin);
+    std::vector<Ring> worn = cut(b.smooth(rings), 0, .040f, .0014f);
+    add(Material::cloth, b.smallLoft(worn, {1, 0, 0}), charts::glove, paints::glove);
+    b.last().garment = Garment::glove;
   }
-  addHand(Material::arm,
-          b.smallLoft({{{.515f, 1.040f, .190f}, .012f, .012f},
-                       {{.540f, 1.026f, .178f}, .0115f, .0115f},
-                       {{.566f, 1.010f, .177f}, .0105f, .0105f},
-                       {{.586f, 1.000f, .181f}, .006f, .006f}},
-                      {0, 1, 0}),
-          {}, paints::skin);
 }
 
 void addLeg(Builder& b, bool left) {
@@ -313,7 +322,7 @@ void addLeg(Builder& b, bool left) {
   const auto side = [&](Surface surface) { return left ? mirrored(std::move(surface)) : surface; };
   const std::vector<Ring> rings = b.smooth(legRings(thigh, calf, foot));
   constexpr float shortsEnd = .400f, sockStart = .890f;
-  std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .003f);
+  std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .0022f);
   addHem(shorts);
   Surface worn = b.loft(shorts, rightward, soft), skin = b.loft(rings, rightward, soft);
   emboss(worn, anatomy::leg);
@@ -337,40 +346,29 @@ void addLeg(Builder& b, bool left) {
   b.add(Material::shoes, surface, holdAll(surface, foot), charts::shoe, paints::shoe);
 }
 
+void addNeck(Builder& b) {
+  std::vector<Ring> rings = neckRings;
+  for (Ring& ring : rings) std::swap(ring.wide, ring.deep);  // unwrapped with the throat in the middle
+  b.addAlong(Material::head, b.loft(rings, {-1, 0, 0}), {spine2, neck, head}, charts::neck, paints::neck);
+}
+
 void addHead(Builder& b) {
-  const auto addFixed = [&](Material material, const Surface& surface, Chart chart, Paint paint) {
-    b.add(material, surface, holdAll(surface, head), chart, paint);
+  const auto addFixed = [&](const Surface& surface, Chart chart, Paint paint) {
+    b.add(Material::head, surface, holdAll(surface, head), chart, paint);
   };
-  // Unwrapped with the face in the middle, so depth comes before width.
-  const auto turned = [](std::vector<Ring> rings) {
-    for (Ring& ring : rings) std::swap(ring.wide, ring.deep);
-    return rings;
-  };
-  constexpr float3 back = {-1, 0, 0}, up = {0, 1, 0};
-  b.addAlong(Material::head, b.loft(turned(neckRings), back), {spine2, neck, head}, charts::neck,
-             paints::neck);
-  Surface skull = b.fineLoft(turned(headRings), back, 2.15f, up);
-  emboss(skull, anatomy::face);
-  addFixed(Material::head, skull, charts::face, paints::face);
-  Surface nose = b.smallLoft({{{.347f, 1.730f, 0}, .0060f, .0080f},
-                              {{.349f, 1.712f, 0}, .0068f, .0105f},
-                              {{.352f, 1.694f, 0}, .0080f, .0130f},
-                              {{.355f, 1.680f, 0}, .0110f, .0145f},
-                              {{.354f, 1.671f, 0}, .0138f, .0135f},
-                              {{.350f, 1.664f, 0}, .0118f, .0100f},
-                              {{.346f, 1.661f, 0}, .0060f, .0050f}},
-                             {0, 0, 1}, 2, {0, -1, 0});
-  blendInto(nose, b.shape(turned(headRings), back, 2.15f, up), .009f);
-  addFixed(Material::head, nose, charts::nose, paints::nose);
-  const Surface ear = b.smallLoft({{{.237f, 1.705f, .066f}, .010f, .012f},
+  const Detail& detail = b.detail();
+  addFixed(detail.fine() ? sculptHead(64, 50) : sculptHead(detail.body, std::max(detail.body, 6)), charts::face,
+           paints::face);
+  Surface ear = b.smallLoft({{{.237f, 1.705f, .066f}, .010f, .012f},
                                    {{.233f, 1.708f, .076f}, .014f, .021f},
                                    {{.227f, 1.711f, .084f}, .0165f, .027f},
                                    {{.225f, 1.712f, .087f}, .0140f, .022f},
                                    {{.227f, 1.708f, .081f}, .0090f, .018f},
                                    {{.229f, 1.707f, .078f}, .0030f, .006f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
-  addFixed(Material::head, ear, charts::ear, paints::skin);
-  addFixed(Material::head, mirrored(ear), charts::ear, paints::skin);
+  for (float3& p : ear.positions) p.z -= .24f * (1.738f - p.y);  // the lobe lies close to the jaw
+  addFixed(ear, charts::ear, paints::skin);
+  addFixed(mirrored(ear), charts::ear, paints::skin);
 }
 
 void addHelmet(Builder& b) {
@@ -403,17 +401,26 @@ void addHelmet(Builder& b) {
 // Two lenses in one shield with a notch for the nose, and thin arms to the ears.
 void addLenses(Builder& b) {
   constexpr float reach = 1.62f;  // radians from the middle to the ear
-  constexpr int steps = 14;
+  const int steps = b.detail().fine() ? 22 : 12;
   std::vector<Ring> rings;
   for (int i = -steps; i <= steps; ++i) {
-    const float t = static_cast<float>(i) / steps, aside = std::fabs(t), angle = t * reach;
-    const float lens = 1 - pv::smoothstep01((aside - .42f) / .22f), notch = std::exp(-t * t * 130);
-    const float top = 1.751f - .006f * (1 - lens), bottom = top - .007f - .041f * lens + .020f * notch;
+    const float t = static_cast<float>(i) / static_cast<float>(steps), aside = std::fabs(t), angle = t * reach;
+    const float lens = 1 - pv::smoothstep01((aside - .34f) / .34f), notch = std::exp(-t * t * 130);
+    const float top = 1.751f - .007f * pv::smoothstep01(aside), bottom = top - .007f - .041f * lens + .020f * notch;
     rings.push_back({{.251f + .113f * std::cos(angle), (top + bottom) / 2, .090f * std::sin(angle)},
                      (top - bottom) / 2,
                      .0016f});
   }
-  const Surface surface = b.smallLoft(rings, upward, 3);
+  Surface surface = b.smallLoft(rings, upward, 3);
+  for (std::size_t row = 1; row + 1 < surface.rows.size(); ++row) {  // upright also where its middle rises
+    const float3 way = surface.rows[row + 1].centre - surface.rows[row - 1].centre;
+    const float middle = surface.rows[row].centre.y,
+                slant = pv::length(way) / std::max(std::hypot(way.x, way.z), 1e-4f);
+    for (std::size_t k = 0; k < surface.columns(); ++k) {
+      float& y = surface.positions[row * surface.columns() + k].y;
+      y = middle + (y - middle) * std::min(slant, 1.5f);
+    }
+  }
   b.add(Material::glass, surface, holdAll(surface, head), {}, nullptr);
 }
 
@@ -429,6 +436,12 @@ void alignSeams(Pieces& pieces, float spacing) {
   }
 }
 
+void moveBy(Piece& piece, float3 way) {
+  piece.moved = way;
+  for (float3& p : piece.surface.positions) p += way;
+  for (Surface::Row& row : piece.surface.rows) row.centre += way;
+}
+
 }  // namespace
 
 void addBody(Pieces& pieces, const Detail& detail) {
@@ -436,12 +449,16 @@ void addBody(Pieces& pieces, const Detail& detail) {
   addTorso(b);
   for (const bool left : {true, false}) {
     addArm(b, left);
+    addHand(b, left);
     addLeg(b, left);
   }
   alignSeams(pieces, detail.spacing);
+  addNeck(b);
+  const std::size_t onHead = pieces.size();
   addHead(b);
   addHelmet(b);
   addLenses(b);
+  for (std::size_t i = onHead; i < pieces.size(); ++i) moveBy(pieces[i], headShift());
 }
 
 std::vector<std::vector<Ring>> shadingBodies() {
@@ -456,6 +473,8 @@ std::vector<std::vector<Ring>> shadingBodies() {
   bodies.push_back(legRings(thighL, calfL, footL));
   for (Ring& ring : bodies.back()) ring.centre.z = -ring.centre.z;
   bodies.push_back({{{.220f, 1.765f, 0}, .11f, .12f}, {{.210f, 1.805f, 0}, .10f, .11f}});  // the helmet
+  for (const std::size_t head : {std::size_t{2}, bodies.size() - 1})
+    for (Ring& ring : bodies[head]) ring.centre += headShift();
   bodies.push_back({{{-.43f, 1.07f, 0}, .06f, .02f}, {{-.2f, 1.06f, 0}, .02f, .02f}});     // the saddle
   return bodies;
 }

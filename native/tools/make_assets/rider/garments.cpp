@@ -54,29 +54,33 @@ float creaseAt(Garment garment, float around, float metres) {
       const float side = std::max(at(0, .16f), at(.5f, .16f)), belly = at(.25f, .22f), back = at(.75f, .2f);
       const float waist = 1 - pv::smoothstep01((metres - .30f) / .16f);
       float out =
-          .0045f * std::max(side * .9f, belly) * (.35f + .65f * waist) * creases(around, metres, .036f, 72);
-      out += .0028f * back * std::exp(-std::pow((metres - .315f) / .035f, 2.0f)) *
+          .0062f * std::max(side * .9f, belly) * (.35f + .65f * waist) * creases(around, metres, .036f, 72);
+      out += .0036f * back * std::exp(-std::pow((metres - .315f) / .035f, 2.0f)) *
              creases(around, metres, .020f, 74);
       // Long drapes from each shoulder blade to the other side's pocket.
       for (const float way : {-1.0f, 1.0f}) {
         const float aslant = (around - .75f) * way + .42f * (metres - .44f);
-        out += .0030f * back * std::exp(-std::pow((metres - .44f) / .085f, 2.0f)) *
+        out += .0040f * back * std::exp(-std::pow((metres - .44f) / .085f, 2.0f)) *
                pv::smoothstep01(2 * tools::valueNoise(aslant * 24 + 5, metres * 5 + way, 81) - .6f);
       }
       for (const float2 armpit : {float2{-.01f, .610f}, float2{.51f, .610f}})
-        out += .0062f * pulls(wayFrom(armpit, around, metres, .95f), 11, .27f, 75);
-      return out;
+        out += .0075f * pulls(wayFrom(armpit, around, metres, .95f), 11, .27f, 75);
+      // The zip stands out, with its teeth in a groove.
+      constexpr float girth = .95f;
+      const float zip = std::fabs(around - .25f) * girth;
+      return out * pv::smoothstep01((zip - .004f) / .012f) +
+             .0022f * (1 - pv::smoothstep01((zip - .005f) / .003f)) * pv::smoothstep01((zip - .0005f) / .002f);
     }
     case Garment::sleeve:
-      return .0052f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +
-             .0034f * at(.40f, .50f) * creases(around, metres, .030f, 77);
+      return .0066f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +
+             .0044f * at(.40f, .50f) * creases(around, metres, .030f, 77);
     case Garment::sock:
       return .0034f * pv::smoothstep01((metres - .055f) / .05f) * creases(around, metres, .020f, 80);
     case Garment::hips:
-      return .0014f * creases(around, metres, .045f, 78);
+      return .0022f * creases(around, metres, .045f, 78);
     case Garment::thigh:  // towards the hip, and a little where the leg bends
-      return (.0034f * at(.75f, .3f) * (1 - pv::smoothstep01((metres - .08f) / .14f)) +
-              .0022f * at(.25f, .3f) * (1 - pv::smoothstep01((metres - .20f) / .12f))) *
+      return (.0052f * at(.75f, .3f) * (1 - pv::smoothstep01((metres - .08f) / .14f)) +
+              .0036f * at(.25f, .3f) * (1 - pv::smoothstep01((metres - .20f) / .12f))) *
              creases(around, metres, .030f, 79);
     default:
       return 0;

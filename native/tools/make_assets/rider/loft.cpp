@@ -143,6 +143,12 @@ std::vector<Section> sectionsOf(const Loft& loft) {
 
 }  // namespace
 
+float Surface::columnAt(float around) const {
+  if (turns.empty()) return around * static_cast<float>(round);
+  const auto next = std::upper_bound(turns.begin() + 1, turns.end() - 1, around), before = next - 1;
+  return static_cast<float>(before - turns.begin()) + (around - *before) / (*next - *before);
+}
+
 Surface makeLoft(const Loft& loft) {
   const std::vector<Section> sections = sectionsOf(loft);
   Surface out;

@@ -32,12 +32,15 @@ struct Surface {
   int round = 0;
   std::vector<Row> rows;
   std::vector<pv::float3> positions, normals;  // round + 1 a row
+  std::vector<float> turns;  // where round it each column lies, 0 to 1; none: evenly
   bool mirrored = false;
 
   std::size_t columns() const { return static_cast<std::size_t>(round) + 1; }
   pv::float2 uv(std::size_t row, std::size_t column) const {
-    return {static_cast<float>(column) / static_cast<float>(round), rows[row].along};
+    const float even = static_cast<float>(column) / static_cast<float>(round);
+    return {turns.empty() ? even : turns[column], rows[row].along};
   }
+  float columnAt(float around) const;  // and the share of the way to the next
 };
 
 Surface makeLoft(const Loft& loft);

@@ -11,8 +11,7 @@ constexpr Chart jersey = {.42f, .01f, .99f, .60f}, sleeve = {.42f, .63f, .99f, .
                 glove = {.42f, .83f, .99f, .97f};
 constexpr Chart sock = {.02f, .50f, .37f, .70f};
 constexpr Chart shoe = {.02f, .02f, .98f, .98f};
-constexpr Chart face = {0, .62f, 1, 0}, neck = {0, .98f, 1, .80f}, nose = {.30f, .66f, .45f, .77f},
-                ear = {.55f, .66f, .70f, .77f};
+constexpr Chart face = {0, .62f, 1, 0}, neck = {0, .98f, 1, .80f}, ear = {.55f, .66f, .70f, .77f};
 }  // namespace charts
 
 // Colours as they are stored, by the way round a garment and along it.
@@ -28,7 +27,6 @@ pv::float3 skin(float around, float along);
 pv::float3 arm(float around, float along);
 pv::float3 leg(float around, float along);
 pv::float3 neck(float around, float along);
-pv::float3 nose(float around, float along);
 pv::float3 face(float around, float along);
 }  // namespace paints
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "make_assets/rider/bicycle_colours.h"
+#include "make_assets/rider/face.h"
 #include "make_assets/rider/paints.h"
 #include "make_assets/rider/shade.h"
 #include "pv/base/parallel.h"
@@ -143,16 +144,6 @@ float3 neck(float around, float along) {
                               throat * pv::smoothstep01((along - .15f) / .5f));
 }
 
-// Light on the bridge, shade beside it and below the tip, where the nostrils are.
-float3 nose(float around, float along) {
-  const float aside = fromMiddle(around, .75f);
-  const float flank = pv::smoothstep01((aside - .05f) / .14f);
-  float3 c = skinColour * pv::mix(float3{1.03f, 1.03f, 1.03f}, float3{.90f, .87f, .85f}, flank);
-  c = c * pv::mix(float3{1, 1, 1}, float3{1, .97f, .96f}, pv::smoothstep01((along - .5f) / .25f));
-  const float below = pv::smoothstep01((along - .84f) / .10f);
-  return c * pv::mix(float3{1, 1, 1}, float3{.66f, .56f, .52f}, below);
-}
-
 // Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
 float3 face(float around, float along) {
   const float u = around, v = charts::face.v0 * (1 - along), aside = std::fabs(u - .505f);
@@ -165,19 +156,15 @@ float3 face(float around, float along) {
   c = pv::mix(c, float3{.50f, .40f, .35f}, .20f * stubble);
   const float cheek = soft(.10f, .425f, .045f, .045f);
   c = c * float3{1, 1 - .045f * cheek, 1 - .05f * cheek};
-  // What lies deeper than its surroundings: below nose, lip, cheekbones and jaw, and the fold from nose to mouth.
-  const float fold =
-      std::exp(-std::pow((aside - .048f - .55f * (v - .455f)) / .017f, 2.0f)) * band(.450f, .520f, .03f, v);
-  const float deep = .24f * soft(0, .464f, .036f, .014f) + .26f * soft(0, .548f, .040f, .010f) +
-                     .13f * soft(.155f, .485f, .045f, .050f) + .09f * fold +
-                     .35f * pv::smoothstep01((v - .585f) / .03f);
-  c = c * pv::mix(float3{1, 1, 1}, float3{.45f, .34f, .30f}, std::min(deep, 1.0f));
+  const float throat = pv::smoothstep01((v - .585f) / .03f);
+  c = c * pv::mix(float3{1, 1, 1}, float3{.80f, .75f, .73f}, throat);
+  c = c * pv::mix(float3{1, 1, 1}, float3{1.02f, .93f, .91f}, soft(0, .445f, .030f, .030f));  // the nose
   // The lower lip is the fuller one; what parts them is a soft line, deepest in the corners.
-  const float upper = soft(0, .508f, .046f, .008f), lower = soft(0, .528f, .040f, .010f);
-  c = pv::mix(c, {.72f, .44f, .40f}, .90f * std::min(.8f * upper + 1.1f * lower, 1.0f));
+  const float upper = soft(0, .508f, .038f, .009f), lower = soft(0, .530f, .034f, .011f);
+  c = pv::mix(c, {.72f, .44f, .40f}, .85f * std::min(upper + 1.1f * lower, 1.0f));
   const float gap =
-      std::exp(-std::pow((v - .5175f + .05f * aside) / .0032f, 2.0f)) * band(-1, .056f, .02f, aside);
-  c = pv::mix(c, {.34f, .20f, .17f}, gap * .65f);
+      std::exp(-std::pow((v - .5180f + .05f * aside) / .0030f, 2.0f)) * band(-1, .042f, .02f, aside);
+  c = pv::mix(c, {.34f, .19f, .16f}, gap * .75f);
   const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
   c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
 
@@ -195,7 +182,7 @@ float3 face(float around, float along) {
   // Short hair: down to the neck behind, before the ears a little, none on the brow.
   const float line = pv::mix(pv::mix(.20f, .36f, pv::smoothstep01((aside - .15f) / .07f)), .50f,
                              pv::smoothstep01((aside - .29f) / .06f));
-  const float hair = 1 - pv::smoothstep01((v - line) / .02f + .5f);
+  const float hair = 1 - pv::smoothstep01((v - line) / .05f + .5f);
   const float strand = tools::valueNoise(u * 260, v * 14, 7) * .06f;
   return pv::mix(c, float3{.042f, .034f, .030f} + float3{1, .85f, .75f} * strand, hair);
 }
@@ -305,7 +292,8 @@ void paintPiece(tools::Painter& out, const Piece& piece, const Shade& shade) {
   const std::size_t first = cap, last = s.rows.size() - cap - 1, columns = s.columns();
   std::vector<float> open(s.positions.size());
   for (std::size_t i = first * columns; i < (last + 1) * columns; ++i)
-    open[i] = shade.openness(s.positions[i], s.normals[i]);
+    open[i] = shade.openness(s.positions[i], s.normals[i]) *
+              (piece.paint == paints::face ? faceOpenness(s.positions[i] - headShift(), s.normals[i]) : 1);
 
   const Chart c = piece.chart;
   const float deepest = deepestShade(piece.paint);
@@ -323,7 +311,7 @@ void paintPiece(tools::Painter& out, const Piece& piece, const Shade& shade) {
         pv::clamp01((along - s.rows[row].along) / std::max(s.rows[row + 1].along - s.rows[row].along, 1e-6f));
     for (int x = std::max(left, 0); x < std::min(right, out.width()); ++x) {
       const float around = pv::clamp01(((static_cast<float>(x) + .5f) / w - c.u0) / (c.u1 - c.u0));
-      const float at = around * static_cast<float>(s.round);
+      const float at = s.columnAt(around);
       const std::size_t column = std::min(static_cast<std::size_t>(at), columns - 2);
       const float beside = at - static_cast<float>(column);
       const auto value = [&](std::size_t r) {

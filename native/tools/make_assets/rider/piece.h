@@ -46,6 +46,7 @@ struct Piece {
   Garment garment = Garment::none;
   Paint paint = nullptr;  // none: its part of the picture is painted elsewhere
   pv::float2 (*unwrap)(pv::float3, pv::float3) = nullptr;  // from place and normal, instead of the chart
+  pv::float3 moved;  // from where it was drawn, which is the place that unwrap knows
 };
 
 using Pieces = std::vector<Piece>;

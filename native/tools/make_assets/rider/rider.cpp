@@ -47,7 +47,7 @@ void append(tools::GlbPrimitive& to, const Piece& piece) {
       const std::size_t i = row * columns + column;
       to.positions.push_back(toFile(s.positions[i]));
       to.normals.push_back(toFile(s.normals[i]));
-      to.uvs.push_back(piece.unwrap ? piece.unwrap(s.positions[i], s.normals[i])
+      to.uvs.push_back(piece.unwrap ? piece.unwrap(s.positions[i] - piece.moved, s.normals[i])
                                     : piece.chart.at(s.uv(row, column)));
       const Hold& hold = piece.holds[i];
       for (const int joint : {hold.first, hold.second, hold.third, 0})

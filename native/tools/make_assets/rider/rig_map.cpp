@@ -19,7 +19,7 @@ pv::Json object(std::initializer_list<std::pair<const char*, pv::Json>> members)
 
 // The bars' lower ends lie behind and below the hoods, and a little farther out.
 pv::float3 dropsFromHoods(int hand) {
-  return {-.045f, -.150f, placeOf(hand).z < 0 ? -.010f : .010f};
+  return {-.092f, -.158f, placeOf(hand).z < 0 ? -.010f : .010f};
 }
 
 pv::Json roles() {

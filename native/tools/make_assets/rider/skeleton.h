@@ -55,6 +55,12 @@ constexpr pv::float3 toFile(pv::float3 p) {
   return {-p.z, p.y, p.x};
 }
 
+// Head, helmet, lenses and hair are drawn round this place of the head's joint, wherever the neck carries it.
+constexpr pv::float3 headDrawn = {.200f, 1.665f, 0};
+inline pv::float3 headShift() {
+  return placeOf(head) - headDrawn;
+}
+
 // --- the bicycle's measures, in metres ---
 constexpr float wheelRadius = 0.372f, tyreHalfWidth = 0.0135f;
 constexpr float wheelbase = 1.106f;

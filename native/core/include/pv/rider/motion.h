@@ -16,9 +16,9 @@ struct MotionStep {
   double grade = 0;      // rise over run
 };
 
-// Small turns of the body, in radians: hips and back keep still. Roll is about the bicycle's length, yaw
-// about the vertical.
+// Small turns of the body, in radians. Roll is about the bicycle's length, yaw about the vertical.
 struct BodySway {
+  double hipRoll = 0;  // positive: the right one is low; the back takes most of it out again
   double neckRoll = 0, neckYaw = 0;
   double headRoll = 0, headYaw = 0;
   double ankleL = 0, ankleR = 0;

@@ -2,7 +2,7 @@
 
 namespace pv {
 
-// How somebody sits on the bicycle. Nothing: upright with the hands on the hoods, as the model was made.
+// How somebody sits on the bicycle. Nothing: leaning on the hoods, as the model was made.
 struct Posture {
   float bend = 0;      // of the back, in radians below the model's
   float drops = 0;     // 1: the hands hold the bars low

@@ -180,7 +180,7 @@ float3 folded(float3 n, float3 world, float height) {
   float3 px = ddx(world), py = ddy(world), a = cross(py, n), b = cross(n, px);
   float size = dot(px, a);
   float3 slope = (ddx(height) * a + ddy(height) * b) * sign(size);
-  return normalize(abs(size) * n - clamp(slope, -0.8 * abs(size), 0.8 * abs(size)));
+  return abs(size) > 0 ? normalize(abs(size) * n - clamp(slope, -0.8 * abs(size), 0.8 * abs(size))) : n;
 }
 
 float4 cloth_f(ModelOut i) : SV_Target {
