@@ -44,6 +44,7 @@ Individual individualOf(std::uint32_t seed) {
   rider.crankAngle = between(0, 2 * std::numbers::pi);
   rider.cadence = between(0.88, 1.1);
   rider.bend = static_cast<float>(between(-0.03, 0.16));
+  rider.helmet = static_cast<std::int32_t>(nextUnit(random) * (1 + othersHelmets.size()));
   return rider;
 }
 
