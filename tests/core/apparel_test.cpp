@@ -3,9 +3,13 @@
 #include <cstring>
 #include <string>
 
+#include "pv/apparel/club_kits.h"
 #include "pv/apparel/compose.h"
 #include "pv/apparel/kit_designs.h"
 #include "pv/apparel/kit_edits.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "pv/races/persona.h"
 #include "support.h"
 
 namespace {
@@ -259,6 +263,25 @@ GarmentMap wall() {
     }
   }
   return map;
+}
+
+// A band that no pattern kind has, or a jersey that no club knows, would ride in one plain colour and nobody would say.
+TEST(apparel, theCastWearsClubsDesignsThatTheGarmentsShow) {
+  const auto asset = [](const char* name) {
+    pv::Bytes text;
+    EXPECT_TRUE(pv::readFile(pv::joinPath(support::sourceFolder(), "assets", name), text));
+    return std::string(text.begin(), text.end());
+  };
+  const auto garments = parseGarmentManifest(asset("apparel/garment-map.json"));
+  ASSERT_TRUE(garments);
+  for (const KitDesign& club : clubKits()) {
+    const ResolvedKit kit = garments->resolve(club);
+    EXPECT_TRUE(kit.notes.empty()) << club.name << ": " << kit.notes.front();
+    EXPECT_EQ(kit.marks.size(), club.marks.size()) << club.name;
+  }
+  const auto cast = pv::races::readPersonas(pv::Json::parse(asset("personas.json")));
+  ASSERT_FALSE(cast.empty());
+  for (const pv::races::Persona& rider : cast) EXPECT_TRUE(clubKitOf(rider.jersey)) << rider.name;
 }
 
 TEST(apparel, paintedWhereTheBodyIs) {

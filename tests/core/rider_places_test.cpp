@@ -52,13 +52,6 @@ TEST(rider_places, theNearestFortyStay) {
   pv::mp::placeRiders({route}, 452, riders, places, 0, {1, 0, 0});
   ASSERT_EQ(riders.size(), 40u);
   for (const Rider& rider : riders) EXPECT_LE(std::abs(rider.distance - 452), 200);
-
-  std::array<std::size_t, 3> nearest = {};
-  ASSERT_EQ(pv::mp::nearestRiders({route}, 452, riders, 45, nearest), 3u);
-  EXPECT_EQ(riders[nearest[0]].id, 45);
-  EXPECT_EQ(riders[nearest[1]].id, 46);
-  EXPECT_EQ(riders[nearest[2]].id, 44);
-  EXPECT_EQ(pv::mp::nearestRiders({route}, 452, riders, 3, nearest), 1u);
 }
 
 // There and back on one road: riders who meet are close, however far apart on the route.

@@ -64,25 +64,4 @@ void placeRiders(const Course& course, float userDistance, std::vector<Rider>& r
   }
 }
 
-std::size_t nearestRiders(const Course& course, float userDistance, const std::vector<Rider>& riders,
-                          float radius, std::array<std::size_t, 3>& nearest) {
-  std::array<float, 3> gaps = {};
-  std::size_t count = 0;
-  for (std::size_t i = 0; i < riders.size(); i++) {
-    const float gap = courseGap(course, riders[i].distance, userDistance);
-    if (!(gap < radius)) continue;
-    std::size_t at = count;
-    while (at > 0 && gaps[at - 1] > gap) at--;
-    if (at == nearest.size()) continue;
-    count = std::min(count + 1, nearest.size());
-    for (std::size_t k = count - 1; k > at; k--) {
-      gaps[k] = gaps[k - 1];
-      nearest[k] = nearest[k - 1];
-    }
-    gaps[at] = gap;
-    nearest[at] = i;
-  }
-  return count;
-}
-
 }  // namespace pv::mp

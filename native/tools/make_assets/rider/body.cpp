@@ -386,16 +386,15 @@ void addHelmet(Builder& b) {
     b.add(Material::hat, surface, holdAll(surface, head), {}, nullptr);
     b.last().unwrap = unwrap;
   };
-  addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPoint);
-  const auto dark = [](float3, float3) { return pv::float2{.5f, .985f}; };
+  addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPointOf<0>);
   const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0060f, .0020f},
                                      {{.258f, 1.680f, .0735f}, .0060f, .0020f},
                                      {{.267f, 1.633f, .0575f}, .0060f, .0020f},
                                      {{.276f, 1.597f, .035f}, .0060f, .0020f},
                                      {{.279f, 1.5845f, 0}, .0060f, .0020f}},
                                     {1, 0, 0}, 3);
-  addFixed(strap, dark);
-  addFixed(mirrored(strap), dark);
+  addFixed(strap, helmetInside);
+  addFixed(mirrored(strap), helmetInside);
 }
 
 // Two lenses in one shield with a notch for the nose, and thin arms to the ears.

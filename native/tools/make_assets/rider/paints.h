@@ -30,8 +30,17 @@ pv::float3 neck(float around, float along);
 pv::float3 face(float around, float along);
 }  // namespace paints
 
-// The helmet is unwrapped from front to back, so that its vents run straight.
-pv::float2 helmetPoint(pv::float3 place, pv::float3 normal);
+// A helmet is unwrapped from front to back, so that its vents run straight. The picture holds all shapes beside each
+// other; the model's own is the first.
+constexpr int helmetShapes = 3;
+pv::float2 helmetPoint(int shape, pv::float3 place, pv::float3 normal);
+template <int shape>
+pv::float2 helmetPointOf(pv::float3 place, pv::float3 normal) {
+  return helmetPoint(shape, place, normal);
+}
+inline pv::float2 helmetInside(pv::float3, pv::float3) {
+  return {.5f, .985f};
+}
 
 // One picture for each material, as whole PNG files; none for the lenses.
 std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest);

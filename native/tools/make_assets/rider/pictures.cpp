@@ -189,34 +189,71 @@ float3 face(float around, float along) {
 
 }  // namespace paints
 
-pv::float2 helmetPoint(float3 place, float3 normal) {
-  if (normal.y < -.75f) return {.5f, .985f};  // the dark inside
+pv::float2 helmetPoint(int shape, float3 place, float3 normal) {
+  if (normal.y < -.75f) return helmetInside(place, normal);
   const float angle = std::atan2(place.z, place.y - 1.695f);
-  return {.5f + angle / 2.6f, .04f + .9f * (.383f - place.x) / .345f};
+  const float u = std::clamp(.5f + angle / 2.6f, .02f, .98f);
+  return {(static_cast<float>(shape) + u) / helmetShapes, .04f + .9f * (.383f - place.x) / .345f};
 }
 
 namespace {
 
-void paintHelmet(tools::Painter& out) {
-  const auto w = static_cast<float>(out.width()), h = static_cast<float>(out.height());
-  out.fill(helmetBlue);
-  const auto vent = [&](float u, float from, float to, float half) {
-    out.stroke({(u + .006f) * w, from * h}, {(u + .006f) * w, to * h}, half * w * .75f, half * w,
-               white * .35f, white * .35f, .6f);
-    out.stroke({u * w, from * h}, {u * w, to * h}, half * w * .6f, half * w * .85f, ink * .6f, ink * .6f);
-  };
-  vent(.5f, .17f, .37f, .034f);
-  vent(.5f, .50f, .80f, .036f);
-  for (const float side : {-1.0f, 1.0f}) {
-    vent(.5f + side * .125f, .14f, .42f, .030f);
-    vent(.5f + side * .130f, .53f, .84f, .034f);
-    vent(.5f + side * .245f, .20f, .46f, .024f);
-    vent(.5f + side * .255f, .57f, .83f, .028f);
+// Dark holes in the shell of a shape, mirrored to both sides, and what else is painted on it.
+class HelmetPaint {
+ public:
+  HelmetPaint(tools::Painter& out, int shape)
+      : out_(out),
+        w_(static_cast<float>(out.width()) / helmetShapes),
+        h_(static_cast<float>(out.height())),
+        left_(w_ * static_cast<float>(shape)) {}
+
+  void vent(float aside, float from, float to, float half) {
+    for (const float side : {-1.0f, 1.0f}) {
+      const float u = .5f + side * aside;
+      line(u + .006f, from, u + .006f, to, half * .75f, half, white * .35f, .6f);
+      line(u, from, u, to, half * .6f, half * .85f, ink * .6f, 1);
+      if (aside == 0) return;
+    }
   }
+  void stripe(float aside, float from, float asideEnd, float to, float half, float3 colour) {
+    for (const float side : {-1.0f, 1.0f})
+      line(.5f + side * aside, from, .5f + side * asideEnd, to, half, half, colour, 1);
+  }
+
+ private:
+  void line(float u, float v, float uEnd, float vEnd, float first, float last, float3 colour, float cover) {
+    out_.stroke({left_ + u * w_, v * h_}, {left_ + uEnd * w_, vEnd * h_}, first * w_, last * w_, colour,
+                colour, cover);
+  }
+
+  tools::Painter& out_;
+  float w_, h_, left_;
+};
+
+void paintHelmets(tools::Painter& out) {
+  out.fill(helmetBlue);
+  HelmetPaint own(out, 0), aero(out, 1), round(out, 2);
+  own.vent(0, .17f, .37f, .034f);
+  own.vent(0, .50f, .80f, .036f);
+  own.vent(.125f, .14f, .42f, .030f);
+  own.vent(.130f, .53f, .84f, .034f);
+  own.vent(.245f, .20f, .46f, .024f);
+  own.vent(.255f, .57f, .83f, .028f);
+
+  aero.stripe(.30f, .10f, .16f, .92f, .030f, ink);
+  aero.vent(.08f, .10f, .20f, .022f);
+  aero.vent(.10f, .70f, .80f, .040f);
+
+  for (const float aside : {.07f, .19f, .31f}) {
+    round.vent(aside, .16f, .40f, .020f);
+    round.vent(aside, .48f, .66f, .020f);
+  }
+  round.stripe(0, .74f, .40f, .74f, .022f, ink);
   for (int y = 0; y < out.height(); ++y) {
-    const float v = (static_cast<float>(y) + .5f) / h;
+    const float v = (static_cast<float>(y) + .5f) / static_cast<float>(out.height());
     for (int x = 0; x < out.width(); ++x) {
-      const float u = (static_cast<float>(x) + .5f) / w;
+      const float across = (static_cast<float>(x) + .5f) / static_cast<float>(out.width()) * helmetShapes;
+      const float u = across - std::floor(across);
       if (v > .965f) out.blend(x, y, ink, 1);
       out.blend(x, y, ink, .9f * band(.405f, 1, .01f, std::fabs(u - .5f)) * (v < .965f ? 1.0f : 0.0f));
     }
@@ -329,8 +366,10 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
   constexpr struct {
     int width, height;
     float3 ground;
-  } pictures[] = {{1024, 1024, orange},    {320, 320, helmetBlue}, {192, 768, white},     {512, 256, shoeRed},
-                  {1024, 512, skinColour}, {128, 256, skinColour}, {128, 256, skinColour}};
+  } pictures[] = {{1024, 1024, orange},    {320 * helmetShapes, 320, helmetBlue},
+                  {192, 768, white},       {512, 256, shoeRed},
+                  {1024, 512, skinColour}, {128, 256, skinColour},
+                  {128, 256, skinColour}};
   const Shade shade;
   std::vector<std::vector<unsigned char>> files(std::size(pictures));
   pv::parallelFor(static_cast<int>(files.size()), [&](int number) {
@@ -338,7 +377,7 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
     const auto material = static_cast<Material>(i);
     tools::Painter out(pictures[i].width, pictures[i].height);
     out.fill(pictures[i].ground);
-    if (material == Material::hat) paintHelmet(out);
+    if (material == Material::hat) paintHelmets(out);
     if (material == Material::bicycle) paintBicycle(out);
     std::vector<Chart> painted;  // left and right share theirs, fingers that of the arm
     for (const Piece& piece : finest) {

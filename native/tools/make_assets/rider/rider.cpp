@@ -3,6 +3,7 @@
 #include "make_assets/rider/clip.h"
 #include "make_assets/rider/garments.h"
 #include "make_assets/rider/hair.h"
+#include "make_assets/rider/helmets.h"
 #include "make_assets/rider/paints.h"
 #include "make_assets/rider/rig_map.h"
 #include "pv/base/file.h"
@@ -119,4 +120,5 @@ void makeRider(const std::string& folder) {
   rider::writeRigMap(folder, pv::joinPath(folder, names[0]));
   rider::writeGarments(pv::joinPath(folder, "apparel"), levels);
   rider::writeHair(pv::joinPath(folder, "hair"));
+  rider::writeHelmets(pv::joinPath(folder, "helmets"));
 }

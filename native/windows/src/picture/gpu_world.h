@@ -166,6 +166,7 @@ struct GpuWorld {
   std::vector<std::vector<SkinnedPart>> otherRiders;  // the finest level first; none: only the user is drawn
   std::vector<std::vector<SkinnedPart>> dressedRiders;  // the same for those who wear a kit
   std::map<std::int32_t, SkinnedPart> otherHair;        // by the hair style of a look
+  std::vector<SkinnedPart> otherHelmets;                // shapes that take the place of the model's own
   platform::gpu::Buffer otherJoints;                    // of all of them, one rider after the other
 };
 

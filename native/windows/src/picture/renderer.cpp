@@ -82,6 +82,7 @@ void Renderer::exchangeStage(StageGpu& other) {
   world.otherRiders.swap(other.world.otherRiders);
   world.dressedRiders.swap(other.world.dressedRiders);
   world.otherHair.swap(other.world.otherHair);
+  world.otherHelmets.swap(other.world.otherHelmets);
   world.riderJoints.swap(other.world.riderJoints);
   world.otherJoints.swap(other.world.otherJoints);
   textures.exchange(other.textures);

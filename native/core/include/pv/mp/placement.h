@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -38,9 +37,5 @@ float courseGap(const Course& course, float a, float b);
 void placeRiders(const Course& course, float userDistance, std::vector<Rider>& riders,
                  std::vector<RiderPlacement>& placements, std::int32_t lodBias, float3 fallbackHeading);
 inline constexpr std::size_t mostPlacedRiders = 40;
-
-// The riders within a radius, the nearest first, by their index. Answers how many there are, at most three.
-std::size_t nearestRiders(const Course& course, float userDistance, const std::vector<Rider>& riders,
-                          float radius, std::array<std::size_t, 3>& nearest);
 
 }  // namespace pv::mp

@@ -12,13 +12,15 @@ struct Individual {
   float height = 1, girth = 1;      // of the model's; girth is across the bicycle
   std::int32_t skin = 0, hair = 0;  // colours, 0xRRGGBB
   std::int32_t hairStyle = 0;       // as in a look
+  std::int32_t helmet = 0;          // 0: the model's own, else one of othersHelmets
   double crankAngle = 0;            // where the legs begin
   double cadence = 1;               // a share of what others would pedal at that speed
   float bend = 0;                   // how low the back usually is, as in a posture
   std::uint32_t seed = 0;
 };
 Individual individualOf(std::uint32_t seed);
-inline constexpr std::array<std::int32_t, 3> othersHairStyles = {1, 4, 5};  // that need hair of their own
+inline constexpr std::array<std::int32_t, 3> othersHairStyles = {1, 4, 5};      // that need hair of their own
+inline constexpr std::array<const char*, 2> othersHelmets = {"aero", "round"};  // files beside the model
 
 // What the posture depends on in a moment of a ride.
 struct RidingMoment {

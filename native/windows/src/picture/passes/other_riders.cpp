@@ -17,12 +17,16 @@ std::size_t plainLevel(const FrameContext& frame, const pv::mp::RiderPlacement& 
   return pixels > 170 ? 1 : pixels > 55 ? 2 : 3;
 }
 
-const std::vector<SkinnedPart>& partsOf(const FrameContext& frame,
-                                        const std::vector<std::vector<SkinnedPart>>& levels,
-                                        const pv::mp::RiderPlacement& placement) {
-  auto level = static_cast<std::size_t>(placement.meshLod);
-  if (frame.plain) level = std::max(level, plainLevel(frame, placement));
-  return levels[std::min(level, levels.size() - 1)];
+std::size_t levelOf(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {
+  const auto level = static_cast<std::size_t>(placement.meshLod);
+  return frame.plain ? std::max(level, plainLevel(frame, placement)) : level;
+}
+
+// Null: the model's own, as for everybody in whose picture no shape is seen.
+const SkinnedPart* helmetOf(const GpuWorld& world, const pv::Individual& who, std::size_t level) {
+  const auto number = static_cast<std::size_t>(who.helmet);
+  return level < 2 && number > 0 && number <= world.otherHelmets.size() ? &world.otherHelmets[number - 1]
+                                                                        : nullptr;
 }
 
 const platform::gpu::Texture& textureOf(const SkinnedPart& part, const KitTextures& kit) {
@@ -37,12 +41,13 @@ float firstJoint(const OtherRiders& others, std::size_t rider, const SkinnedPart
   return static_cast<float>(rider * each + part.firstJoint);
 }
 
-// Who is too close to the eye would fill the picture. 0 from 2.5 m on, 1 at 2 m: dots are seen no
-// longer than they must.
+// Who is too close to the eye would fill the picture, and who rides behind the user would stand in it cut off at the
+// waist. 0: there, 1: gone; on the way from one to the other is a veil of dots that is seen no longer than it must.
 float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement) {
-  constexpr float chest = 1;
+  constexpr float chest = 1, behind = -0.3f;  // metres
   const pv::float3 at = pv::translationOf(placement.world);
-  return pv::clamp01(5 - 2 * pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z}));
+  const float away = pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z});
+  return placement.gap < behind ? pv::clamp01(4 * (3.75f - away)) : pv::clamp01(5 - 2 * away);
 }
 
 bool inView(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {
@@ -70,39 +75,83 @@ void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRide
                       {kit ? textureOf(part, *kit) : part.texture, firstJoint(others, i, part),
                        others.placements[i].synthetic, gone, others.people[i]});
     };
-    for (const SkinnedPart& part :
-         partsOf(frame, kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i]))
-      draw(part);
+    const std::size_t level = levelOf(frame, others.placements[i]);
+    const SkinnedPart* const helmet = helmetOf(world, *others.people[i], level);
+    const auto& levels = kit && kit->cloth ? world.dressedRiders : world.otherRiders;
+    for (const SkinnedPart& part : levels[std::min(level, levels.size() - 1)])
+      draw(helmet && part.image == helmet->image ? *helmet : part);
     const auto hair = world.otherHair.find(others.people[i]->hairStyle);
     if (hair != world.otherHair.end() && others.placements[i].poseLod == 0) draw(hair->second);
   }
 }
 
+namespace {
+
+// Whoever throws a shadow that can be seen, the nearest to the eye first. Answers how many there are.
+std::size_t shadowThrowers(const FrameContext& frame, const OtherRiders& others,
+                           std::array<std::size_t, pv::mp::mostPlacedRiders>& riders) {
+  constexpr float farthest = 45;
+  const pv::float4 &eye = frame.constants.camPos, &forward = frame.constants.camFwd;
+  const auto ahead = [&](std::size_t i) {
+    return pv::dot(pv::translationOf(others.placements[i].world) - pv::float3{eye.x, eye.y, eye.z},
+                   {forward.x, forward.y, forward.z});
+  };
+  std::size_t count = 0;
+  for (std::size_t i = 0; i < std::min(others.placements.size(), riders.size()); i++)
+    if (ahead(i) > 1 && ahead(i) < farthest && goneBefore(eye, others.placements[i]) < 1 &&
+        inView(frame, others.placements[i]))
+      riders[count++] = i;
+  std::ranges::sort(std::span(riders).first(count), {}, ahead);
+  return count;
+}
+
+// The light's view of one rider, so many times as wide.
+pv::float4x4 lightOn(const FrameContext& frame, pv::float3 place, float times) {
+  pv::float4x4 view = pv::riderShadowMatrix(frame.sunDirection(), place);
+  for (const std::size_t column : {0u, 4u, 8u, 12u})
+    for (const std::size_t row : {0u, 1u}) view[column + row] /= times;
+  return view;
+}
+
+}  // namespace
+
+// Two have a tile for themselves. Those behind them share the last one: a bunch without shadows would float. Without a
+// graphics card it is the third one's alone.
 void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
   if (others.placements.empty() || world.otherRiders.empty()) return;
-  constexpr float radius = 45;
   constexpr std::uint32_t side = FixedObjects::riderShadowSize / 2;
-  std::array<std::size_t, 3> nearest = {};
-  const pv::SceneData& stage = *world.stage;
-  const std::size_t count =
-      pv::mp::nearestRiders({stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
-                            frame.roadPosition, others.riders, radius, nearest);
+  constexpr std::size_t lastTile = 3;
+  constexpr float groupM = 7,
+                  groupWidth = 5;  // round the first of a group; how many times a rider's light is wide
+  std::array<std::size_t, pv::mp::mostPlacedRiders> throwers = {};
+  const std::size_t seen = shadowThrowers(frame, others, throwers);
+  const std::size_t count = frame.plain ? std::min(seen, lastTile) : seen;
+  const auto placeOf = [&](std::size_t k) { return pv::translationOf(others.placements[throwers[k]].world); };
   frame.countFor("otherShadows");
   frame.commands.setPipeline(frame.pipelines->shadowSkin);
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
+  const pv::float4& forward = frame.constants.camFwd;
+  pv::float3 middle;
   for (std::size_t k = 0; k < count; k++) {
-    const pv::mp::RiderPlacement& placement = others.placements[nearest[k]];
-    pv::float4x4& view = frame.constants.riderVP[k + 1];
-    view = pv::riderShadowMatrix(frame.sunDirection(), pv::translationOf(placement.world));
-    pv::FrameUniforms tile = frame.constants;
-    tile.shadowVP = view;
-    frame.uploadFrame(tile);
-    frame.commands.setViewport(static_cast<float>((k + 1) % 2 * side), static_cast<float>((k + 1) / 2 * side),
-                               side, side);
-    for (const SkinnedPart& part : shadowParts(world)) {
+    const std::size_t tile = std::min(k + 1, lastTile);
+    const bool group = tile == lastTile && count > lastTile;
+    if (k < lastTile) {
+      middle = placeOf(k);
+      if (group) middle += pv::float3{forward.x, 0, forward.z} * (groupM - 1);
+      pv::float4x4& view = frame.constants.riderVP[tile];
+      view = lightOn(frame, middle, group ? groupWidth : 1);
+      pv::FrameUniforms constants = frame.constants;
+      constants.shadowVP = view;
+      frame.uploadFrame(constants);
+      frame.commands.setViewport(static_cast<float>(tile % 2 * side), static_cast<float>(tile / 2 * side),
+                                 side, side);
+    } else if (pv::length(placeOf(k) - middle) > groupM) {
+      continue;
+    }
+    for (const SkinnedPart& part : group ? world.otherRiders.back() : shadowParts(frame, world)) {
       if (!part.vertices) continue;
       pv::DrawUniforms draw;
-      draw.c.w = firstJoint(others, nearest[k], part);
+      draw.c.w = firstJoint(others, throwers[k], part);
       frame.uploadDraw(draw);
       frame.drawPrimitive(part, 1);
     }

@@ -15,7 +15,7 @@ class OtherRiders;
 void drawSunShadow(FrameContext& frame, const GpuWorld& world);
 void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
 // What throws any rider's shadow: nobody sees there how fine a model is.
-const std::vector<SkinnedPart>& shadowParts(const GpuWorld& world);
+const std::vector<SkinnedPart>& shadowParts(const FrameContext& frame, const GpuWorld& world);
 // Ground below a rider sees less of the sky, also where no sun reaches him. For riderContact in the shaders.
 void darkenBelowRiders(FrameContext& frame, bool ownRider, const OtherRiders& others);
 // The nearest of the others, into the tiles that the user's own shadow leaves free.

@@ -21,7 +21,7 @@ void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPa
     const pv::RenderLook look = {.hair = how.who->hair, .skin = how.who->skin};
     const pv::float3 hair = pv::look::hairShaderColour(look), tint = pv::look::skinTint(look);
     const float grey = (tint.x + tint.y + tint.z) / 3;
-    const auto linear = [&](float v) { return std::pow(pv::mix(v, grey, 0.3f), 2.2f); };
+    const auto linear = [&](float v) { return std::pow(pv::mix(v, grey, 0.42f), 2.2f); };
     if (part.hair) draw.tint = {hair.x, hair.y, hair.z, 1};
     if (skin) {
       draw.tint = {linear(tint.x), linear(tint.y), linear(tint.z), part.baseColour.w};

@@ -4,6 +4,7 @@
 #include <array>
 #include <iterator>
 
+#include "pv/apparel/club_kits.h"
 #include "pv/base/random.h"
 #include "pv/races/persona.h"
 
@@ -12,29 +13,35 @@ namespace {
 
 using pv::apparel::KitDesign;
 
-// The design of somebody of the cast, or its colours alone.
+// The design of somebody of the cast. Who has only colours, and a club's on the jersey, wears what that club does.
 std::optional<KitDesign> kitOf(const pv::races::Persona& persona) {
   if (auto design = pv::apparel::parseKitDesign(persona.design)) return design;
   const std::array colours = {persona.jersey, persona.bibs, persona.helmet, persona.bike, persona.shoes};
   KitDesign design = pv::apparel::designFromLegacyColours(colours, persona.name);
   if (design.colours.empty()) return std::nullopt;
+  if (const KitDesign* const club = pv::apparel::clubKitOf(persona.jersey)) {
+    KitDesign worn = *club;
+    for (const char* const own : {"helmet", "bike", "shoes"})
+      if (const auto colour = design.colours.find(own); colour != design.colours.end())
+        worn.colours.insert(*colour);
+    return worn;
+  }
   return design;
 }
 
 // Rooms don't tell what their people wear. In one jersey they would look like a team.
 KitOrder clothesOf(std::int32_t id) {
-  constexpr std::uint32_t jerseys[] = {0xB3262B, 0xDDAF2A, 0x2F74B5, 0xD6D6D0, 0x5C2E6B, 0x3F8F6A};
-  constexpr std::uint32_t bicycles[] = {0xC9CCD1, 0x7A1E2C, 0x23262B, 0x1C8E93, 0xD8461C};
-  const std::vector<pv::apparel::KitPreset>& designed = pv::apparel::kitPresets();
-  const std::size_t number =
-      pv::hashMix(static_cast<std::uint32_t>(id), 0x6B17) % (designed.size() + std::size(jerseys));
-  KitOrder order = {.design = {}, .atlasSize = 512, .wholeModel = true};
-  if (number < designed.size()) {
-    order.design = designed[number].design;
-  } else {
-    order.design.colours = {{"jersey.body", jerseys[number - designed.size()]}, {"bibs.body", 0x101113}};
-  }
-  order.design.colours["bike"] = bicycles[number % std::size(bicycles)];
+  constexpr std::uint32_t white = 0xEDEAE2, black = 0x17181B;
+  constexpr std::uint32_t helmets[] = {white, black, 0xB3262B, white, 0x2F74B5, 0xE8C23A, black, 0x3F8F6A};
+  constexpr std::uint32_t bicycles[] = {0xE6E3DB, 0x7A1E2C, 0x23262B, 0x1C8E93, 0xD8461C, 0x2F5FA8, 0xE0B030};
+  pv::RngState random = pv::hashMix(static_cast<std::uint32_t>(id), 0x6B17);
+  const auto oneOf = [&](const auto& list) -> const auto& {
+    return list[static_cast<std::size_t>(pv::nextUnit(random) * static_cast<double>(std::size(list)))];
+  };
+  KitOrder order = {.design = oneOf(pv::apparel::clubKits()), .atlasSize = 512, .wholeModel = true};
+  order.design.colours["helmet"] = oneOf(helmets);
+  order.design.colours["bike"] = oneOf(bicycles);
+  order.design.colours["shoes"] = pv::nextUnit(random) < 0.6 ? white : black;
   return order;
 }
 

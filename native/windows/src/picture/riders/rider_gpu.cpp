@@ -89,6 +89,30 @@ std::vector<SkinnedPart> dressedParts(const Wardrobe& wardrobe, std::vector<Skin
   return parts;
 }
 
+// A helmet of another shape on the model's head. It shows the picture of the model's own, so a colour for one fits all.
+std::optional<SkinnedPart> makeHelmet(const UploadTarget& target, const RiderGpu& rider,
+                                      const std::string& name) {
+  const std::string path = pv::joinPath(rider.folder, "helmets", name + ".glb");
+  const std::vector<pv::RiderModel::Mesh>& meshes = rider.model->meshes;
+  const auto own = std::ranges::find(
+      meshes, pv::look::MaterialKind::helmet,
+      [](const pv::RiderModel::Mesh& mesh) { return pv::look::materialKind(mesh.material.name); });
+  const auto shape = rider.model->makeHeadAttachment(path);
+  if (own == meshes.end() || !shape) {
+    target.log.warnings.push_back("helmet not loaded: " + path);
+    return std::nullopt;
+  }
+  SkinnedPart part = target.world.rider[static_cast<std::size_t>(own - meshes.begin())];
+  const GpuPrimitive uploaded =
+      uploadPrimitive(target.log, target.textures, *shape->glb,
+                      {std::as_bytes(std::span(shape->vertices)), shape->indices, shape->material, "helmet"});
+  part.vertices = uploaded.vertices;
+  part.indices = uploaded.indices;
+  part.indexCount = uploaded.indexCount;
+  part.firstJoint = static_cast<std::uint32_t>(shape->paletteBase);
+  return part.vertices ? std::optional(part) : std::nullopt;
+}
+
 // The others are drawn with the model as its file has it, and with lighter ones from the files beside it.
 void uploadOtherRiders(const UploadTarget& target, const std::string& path, const Wardrobe& wardrobe,
                        RiderGpu& rider) {
@@ -100,6 +124,8 @@ void uploadOtherRiders(const UploadTarget& target, const std::string& path, cons
   world.dressedRiders.push_back(dressedParts(wardrobe, world.rider, model.meshes, 0));
   for (const std::int32_t style : pv::othersHairStyles)
     if (auto hair = makeHair(target.log, target.textures, rider, style)) world.otherHair[style] = *hair;
+  for (const char* const shape : pv::othersHelmets)
+    if (auto helmet = makeHelmet(target, rider, shape)) world.otherHelmets.push_back(*helmet);
   const std::string base = path.ends_with(".glb") ? path.substr(0, path.size() - 4) : path;
   for (const char* level : {"1", "2", "3"}) {
     if (!model.addLod(base + "-lod" + level + ".glb")) {
@@ -126,6 +152,7 @@ void uploadRider(const UploadTarget& target, const std::string& path, Wardrobe& 
   target.world.otherRiders.clear();
   target.world.dressedRiders.clear();
   target.world.otherHair.clear();
+  target.world.otherHelmets.clear();
   target.world.otherJoints = nullptr;
   if (path.empty()) return;
   target.report("Preparing the rider…");

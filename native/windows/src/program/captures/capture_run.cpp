@@ -23,18 +23,32 @@ namespace pvw {
 namespace {
 constexpr double frameSeconds = 1.0 / 60;
 
-// A race begins at its start line. The field rides on until it is round the rider of the picture.
+// A race begins at its start line. The field rides on until it is round a rider who is a little before the picture's
+// place.
 void bringField(App& app) {
   pv::races::RaceBots* const race = app.company.bots.get();
   if (!race || app.road.startM() <= 0) return;
-  app.rideState.distanceM = app.road.startM();
+  constexpr double before = 60, step = 0.25;  // metres, seconds
+  app.rideState.distanceM = std::max(app.road.startM() - before, 0.0);
   const auto distance = static_cast<float>(app.rideState.distanceM);
-  constexpr int longest = 4 * 3600;  // seconds
-  for (int second = 0; second < longest; ++second) {
+  const float finish = app.stage->roadLine.length();  // who is there is in nobody's way
+  constexpr int longest = 4 * 3600;                   // seconds
+  for (int i = 0; i * step < longest; ++i) {
     const auto [place, fieldSize] = race->placeOf(distance);
     if (3 * place > 2 * fieldSize) return;
-    race->advance(1, 0, distance, 0, 0);
+    race->advance(step, 0, finish, 0, 0);
   }
+}
+
+// As fast as the next one ahead: a race is seen from within.
+void rideWithField(App& app) {
+  if (!app.company.bots || app.options.speedKmh >= 0) return;
+  const auto ahead = [&](const pv::mp::Rider& rider) {
+    const double gap = rider.distance - app.rideState.distanceM;
+    return gap > 0 ? gap : 1000 - gap;
+  };
+  const auto next = std::ranges::min_element(app.company.riders, {}, ahead);
+  if (next != app.company.riders.end()) app.rideState.pinnedSpeedKmh = 3.6f * next->speed;
 }
 
 }  // namespace
@@ -93,6 +107,7 @@ bool CaptureRun::loadWorld() {
 }
 
 void CaptureRun::ride(double seconds) {
+  rideWithField(app_);
   stepRide(app_.rideState, app_.company, app_.stage->roadLine, seconds);
   if (app_.run.phase == Phase::riding) return recordRide(app_, seconds);
   if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
@@ -104,6 +119,9 @@ void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
   switches.pinned = pinned;
   switches.belowFigures = app_.run.phase == Phase::riding && !app_.ui.hudHidden;
   constexpr double unseenStep = 0.1;
+  for (int steps = 0; app_.company.bots && app_.rideState.distanceM < app_.road.startM() && steps < 300;
+       steps++)
+    ride(unseenStep);
   for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) ride(unseenStep);
   PassTimer& passes = app_.graphics.passes;
   drawRideFrame(switches);

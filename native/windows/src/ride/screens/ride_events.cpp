@@ -15,6 +15,9 @@ namespace {
 constexpr Colour liveRed{0.93f, 0.20f, 0.20f, 1};
 constexpr Colour goodGreen{0.36f, 0.72f, 0.45f, 1};
 
+// Where plates begin, as a share of the height: the riders' heads are below 0.35.
+constexpr float aboveRiders = 0.16f;
+
 // A dark plate with a coloured edge; answers its place.
 UiRect plate(Ui::Impl& impl, MiddleColumn& middle, float wantedTop, float width, float height, float alpha,
              Colour edge) {
@@ -87,8 +90,8 @@ void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
 void startPen(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (!(hud.race.startIn >= 0)) return;
   const bool go = hud.race.startIn <= 0;
-  const UiRect rect =
-      plate(impl, middle, 0.26f * impl.height, 420, go ? 120 : 170, 0.88f, faded(accent, 0.7f));
+  const float height = go || hud.race.startNote.empty() ? 120 : 170;
+  const UiRect rect = plate(impl, middle, aboveRiders * impl.height, 420, height, 0.88f, faded(accent, 0.7f));
   if (go) return centredLine(impl, "GO", rect, 18, 64, 600, accent);
   const double seconds = std::ceil(shownNumber(hud.race.startIn));
   centredLine(impl, "START PEN", rect, 14, 14, 600, faded(ink, 0.65f));
@@ -99,7 +102,7 @@ void startPen(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
 
 void checkpointNotice(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (hud.race.startIn >= 0) return;
-  const float s = impl.scale, top = 0.2f * impl.height;
+  const float s = impl.scale, top = aboveRiders * impl.height;
   if (!hud.race.noticeTitle.empty()) {
     const Colour edge = hud.race.noticeGood ? faded(goodGreen, 0.8f) : faded(accent, 0.7f);
     const UiRect rect = plate(impl, middle, top, 460, 76, 0.9f, edge);
@@ -116,7 +119,7 @@ void summitBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (hud.summitTitle.empty()) return;
   const bool wide = hud.summitDetail.size() >= 49 || hud.summitNote.size() >= 61;
   const UiRect rect =
-      plate(impl, middle, 0.3f * impl.height, wide ? 820 : 520, 118, 0.9f, faded(accent, 0.6f));
+      plate(impl, middle, aboveRiders * impl.height, wide ? 820 : 520, 118, 0.9f, faded(accent, 0.6f));
   centredLine(impl, hud.summitTitle, rect, 14, 24, 600, ink);
   centredLine(impl, hud.summitDetail, rect, 51, 19, 400, ink);
   centredLine(impl, hud.summitNote, rect, 83, 15, 400, faded(ink, 0.7f));
@@ -126,7 +129,7 @@ void stageEndPanel(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (hud.stageEnd.nextStage.empty()) return;
   const float s = impl.scale;
   const bool loop = hud.stageEnd.choice == 2;
-  const UiRect rect = plate(impl, middle, 0.3f * impl.height, 620, 158, 0.92f, faded(accent, 0.6f));
+  const UiRect rect = plate(impl, middle, aboveRiders * impl.height, 620, 158, 0.92f, faded(accent, 0.6f));
   centredLine(impl, "THE END OF THIS STAGE IS NEAR", rect, 14, 13, 600, faded(ink, 0.6f));
 
   std::string onward = "On to " + hud.stageEnd.nextStage;
