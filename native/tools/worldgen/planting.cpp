@@ -290,12 +290,13 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
       Random random(tools::hashCell(cx, cz, preset.seed + 70));
       const double x = (cx + random.unit()) * square, z = (cz + random.unit()) * square;
       const Ground ground = land.at(x, z);
-      const float deepest = preset.lake ? 3.2f : 2.6f;
+      const float deepest = preset.lake ? 6.5f : 2.6f;
       if (ground.shore < -6 || ground.shore > deepest || ground.road.distance < roadHalfWidth + 3.2f)
         continue;
       // Reeds stand in dense beds in the shallows. Between these lie stones, and a stream runs round some of them.
-      const float bed = tools::fbm(x / 24, z / 24, 2, preset.seed + 71);
-      const bool among = bed > (preset.lake ? 0.56f : 0.68f);
+      const float bed = tools::fbm(x / (preset.lake ? 46.0 : 24.0), z / (preset.lake ? 46.0 : 24.0), 3, preset.seed + 71);
+      // The further out they stand, the smaller the bed.
+      const bool among = bed > (preset.lake ? 0.53f + 0.018f * std::max(ground.shore, 0.0f) : 0.68f);
       if (among && ground.shore > -0.9f) {
         const int stalks = preset.lake ? 5 : 2;
         for (int stalk = 0; stalk < stalks; ++stalk) {
@@ -306,7 +307,13 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
           colourLikeGround(land, ground, 0, reed);
           part.grass.push_back(reed);
         }
-      } else if (!among && ground.shore > -2.4f && random.chance(ground.shore > 1 ? 0.16f : 0.42f)) {
+      } else if (preset.lake && !among && ground.shore > -1.5f && random.chance(0.012f)) {
+        // Boulders, half in the water.
+        PlanRow boulder = rowAt(x, z, ground, random.between(0.8f, 2.2f), random);
+        boulder.kind = 1;
+        part.rocks.push_back(boulder);
+      } else if (!among && ground.shore > -2.4f && ground.shore < 3.2f &&
+                 random.chance(ground.shore > 1 ? 0.16f : 0.42f)) {
         const float heap = tools::valueNoise(x / 6, z / 6, preset.seed + 72);
         PlanRow rock = rowAt(x, z, ground, 0.12f + heap * random.unit() * random.unit(), random);
         if (ground.shore > 1) rock.scale = random.between(0.7f, 1.3f);  // or it would be under water

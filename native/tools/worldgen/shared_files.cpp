@@ -10,7 +10,8 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
     for (const std::string& name : names) files.push_back(folder + name);
   };
   add("/textures/terrain/", {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg",
-                             "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg"});
+                             "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg", "crags.jpg",
+                             "hillside_woods.png"});
   add("/textures/road/", {"asphalt_diff.jpg", "asphalt_nor.jpg"});
   add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg", "sward.webp"});
   add("/textures/forest/cards/", {"cards.json"});
@@ -32,7 +33,8 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
     add("/assets/wildlife/",
         {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
   if (preset.venue) add("/textures/structures/", {"banner.png", "boards.png", "flags.png"});
-  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg", "dressed_stone.jpg"});
+  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg"});
+  if (preset.lake || preset.streamAt > 0) add("/textures/structures/", {"dressed_stone.jpg"});
   if (preset.painted) add("/textures/env/", {"grass.png", "rock.png", "stone.png", "plants.png"});
   return files;
 }

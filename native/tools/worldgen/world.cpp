@@ -88,7 +88,10 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   addPlans(preset, planting, stands, fences, 1, pack);
   addTreelines(preset, land, surface, pack);
   addGroundMap(preset, land, pack);
-  if (preset.lake) addLake(land, surface, preset.road, preset.shift, pack);
+  if (preset.lake) {
+    addLake(land, surface, preset.road, preset.shift, pack);
+    addJetty(preset, land, pack);
+  }
   if (land.stream()) {
     land.stream()->write(preset, pack);
     addBridge(preset, land, pack);

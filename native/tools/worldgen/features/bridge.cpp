@@ -16,7 +16,7 @@ constexpr double inner = 5.30, outer = 5.78, wallTop = 0.42, under = wallTop - p
 constexpr double copingHeight = 0.11, flagHeight = 0.34, footwayTop = 0.11, gutterTop = 0.004;
 constexpr double kerb = vergeOnBridge;
 
-enum Stone { laid, dressed, darker, mossy };
+enum Stone { laid, dressed, darker, mossy, warmer };
 
 Spot onRoad(const Road& road, std::size_t i) {
   const pv::double2 t = road.direction(i);
@@ -46,28 +46,38 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
     list.quad(near.point(outer, under, 0), near.point(-outer, under, 0), far.point(-outer, under, 0),
               far.point(outer, under, 0));
   }
-  // Single stones with a joint after each: on the walls, as a footway, and as a gutter before its kerb.
-  const auto stone = [&](const Spot& near, const Spot& far, double from, double to, double top,
-                         double height) {
-    constexpr double joint = 0.012;
-    const double x = (from + to) / 2,
-                 own =
-                     tools::hashUnit(static_cast<int>(9 * near.at.x), static_cast<int>(100 * x), preset.seed),
-                 middle = top - height / 2 - 0.010 * own;
-    const pv::double3 a = near.point(x, middle, 0), b = far.point(x, middle, 0);
-    list.use(own < 0.45 ? darker : dressed);
-    list.beam({a.x + (b.x - a.x) * joint, a.y, a.z + (b.z - a.z) * joint}, b, static_cast<float>(height / 2),
-              static_cast<float>(std::abs(to - from) / 2));
+  // Single stones with a joint after each: on the walls, as a footway, and as a gutter before its kerb. begin, end: as
+  // shares of the way from near to far.
+  const auto stone = [&](const Spot& near, const Spot& far, double from, double to, double top, double height,
+                         double begin = 0, double end = 1) {
+    constexpr double joint = 0.014;
+    const double x = (from + to) / 2;
+    const auto own = [&](std::uint32_t k) {
+      return tools::hashUnit(static_cast<int>(9 * near.at.x), static_cast<int>(100 * x), preset.seed + k);
+    };
+    const double middle = top - height / 2 - 0.014 * own(0), sunk = 0.012 * own(1);
+    const pv::double3 a = near.point(x, middle, 0), b = far.point(x, middle - sunk, 0);
+    const auto at = [&](double share) {
+      return pv::double3{a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share, a.z + (b.z - a.z) * share};
+    };
+    list.use(own(2) < 0.35 ? darker : own(2) < 0.75 ? dressed : warmer);
+    list.beam(at(begin + joint), at(end), static_cast<float>(height / 2),
+              static_cast<float>(std::abs(to - from) / 2 - 0.006));
   };
   for (int m = -halfSpan; m < halfSpan; ++m) {
     const Spot near = place(m), far = place(m + 1);
     for (const double side : {-1.0, 1.0}) {
-      const double flags = kerb + 0.25, half = (flags + inner) / 2;
+      const double flags = kerb + 0.25;
       stone(near, far, side * (inner - 0.05), side * (outer + 0.05), wallTop + copingHeight, copingHeight);
       stone(near, far, side * (roadHalfWidth + 0.01), side * kerb, gutterTop, flagHeight);
       stone(near, far, side * kerb, side * (flags - 0.01), footwayTop, flagHeight);
-      stone(near, far, side * flags, side * (half - 0.01), footwayTop - 0.015, flagHeight);
-      stone(near, far, side * half, side * (inner + 0.02), footwayTop - 0.015, flagHeight);
+      // Flags in three rows, none beside the joint of another.
+      const double third = (inner - flags) / 3;
+      for (int row = 0; row < 3; ++row) {
+        const double from = flags + row * third, on = 0.33 * row;
+        stone(near, far, side * from, side * (from + third), footwayTop - 0.012, flagHeight,
+              m == -halfSpan ? 0 : on, m + 1 == halfSpan ? 1 : 1 + on);
+      }
     }
   }
   // Two steps lead from the verge up to the footway.
@@ -133,12 +143,12 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
   }
 
   const double at = preset.road.distances()[preset.streamAt];
-  const auto material = [](const char* id, const char* picture, double light) {
+  const auto material = [](const char* id, const char* picture, double light, double warm = 0) {
     return Json::object()
         .set("id", id)
         .set("diff", std::string("/textures/structures/") + picture)
         .set("tileM", 2)
-        .set("tint", Json::array().push(light).push(light).push(light));
+        .set("tint", Json::array().push(light + warm).push(light).push(light - warm));
   };
   Json meta = Json::object();
   meta.set("format", "pelvantir-bridges/1")
@@ -146,8 +156,9 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
       .set("materials", Json::array()
                             .push(material("stone", "masonry.jpg", 1))
                             .push(material("dressed", "dressed_stone.jpg", 1))
-                            .push(material("darker", "dressed_stone.jpg", 0.84))
-                            .push(material("mossy", "masonry.jpg", 0.70)));
+                            .push(material("darker", "dressed_stone.jpg", 0.72))
+                            .push(material("mossy", "masonry.jpg", 0.70))
+                            .push(material("warmer", "dressed_stone.jpg", 0.88, 0.07)));
   meta.set("spans", Json::array().push(Json::object().set("d0", at - halfSpan).set("d1", at + halfSpan)));
   list.write("bridges", preset.shift, preset.lift, meta, pack);
   std::printf("  a bridge over the stream at %.0f m\n", at);

@@ -7,7 +7,7 @@
 namespace worldgen {
 namespace {
 constexpr double step = 4, reach = 380;
-constexpr float deepest = 0.55f, underRoad = 3.1f, bankSlope = 0.48f, widest = 40;
+constexpr float deepest = 0.55f, underRoad = 2.6f, bankSlope = 0.48f, widest = 62;
 constexpr std::size_t fallAbove = 16;  // points from the bridge up to the fall
 constexpr float highestFall = 8, terraceHeight = 11.5f;
 }  // namespace
@@ -16,17 +16,16 @@ Stream::Stream(const Road& road, std::size_t crossing, const std::function<float
     : bridge_(road.points[crossing]) {
   const pv::double3 bridge = bridge_;
   const pv::double2 t = road.direction(crossing);
+  ahead_ = t;
   upstream_ = {-t.y, t.x};
   if (natural(bridge.x - t.y * reach, bridge.z + t.x * reach) <
       natural(bridge.x + t.y * reach, bridge.z - t.x * reach))
     upstream_ = {t.y, -t.x};
-  for (double s = -reach; s <= reach; s += step) {
-    const double away = pv::smoothstep01(static_cast<float>((std::abs(s) - 16) / 60));
-    const double bend = away * (13 * std::sin(s / 31) + 7 * std::sin(s / 13 + 1));
-    const double x = bridge.x - t.y * s + t.x * bend, z = bridge.z + t.x * s + t.y * bend;
+  for (double s = reach; s >= -reach; s -= step) {
+    const double along = bendAt(s);
+    const double x = bridge.x + upstream_.x * s + t.x * along, z = bridge.z + upstream_.y * s + t.y * along;
     course_.push_back({x, z, natural(x, z) + terrace(x, z) - 1});
   }
-  if (course_.front().level < course_.back().level) std::ranges::reverse(course_);
 
   // Never uphill, and low enough for the bridge. Upstream of it the valley deepens little by little.
   const std::size_t middle = course_.size() / 2;
@@ -44,11 +43,19 @@ Stream::Stream(const Road& road, std::size_t crossing, const std::function<float
   }
 }
 
+// How far along the road it has got, so far up or down its valley. It comes towards riders and leaves behind them: right
+// under a bridge nobody sees a stream.
+double Stream::bendAt(double up) {
+  const auto away = static_cast<float>(std::abs(up));
+  return std::copysign(72 * pv::smoothstep01((away - 9) / 52), up) +
+         pv::smoothstep01((away - 60) / 60) * (13 * std::sin(up / 31) + 7 * std::sin(up / 13 + 1));
+}
+
 // The land that the stream comes from lies higher, behind a step of rock: there it falls.
 float Stream::terrace(double x, double z) const {
   const double dx = x - bridge_.x, dz = z - bridge_.z;
   const double up = dx * upstream_.x + dz * upstream_.y,
-               beside = std::abs(dx * upstream_.y - dz * upstream_.x);
+               beside = std::abs(dx * ahead_.x + dz * ahead_.y - bendAt(up));
   const double edge = fallAbove * step;
   if (up < edge - 40 || up > 800 || beside > 260) return 0;
   const double slope = 9 + 0.7 * beside;
@@ -93,8 +100,11 @@ void Stream::shape(double x, double z, Ground& ground) const {
     const float across = away / halfWidth;
     valley = level - deepest * (1 - across * across);
   } else {
-    const float beyond = away - halfWidth;
-    valley = std::min(ground.height, level + bankSlope * beyond);
+    // A flat meadow lies beside it, down to which one sees from the road; that stands on a dam.
+    const float beyond = away - halfWidth, dam = ground.road.near - 0.5f - 0.42f * (ground.road.distance - 8.5f),
+                meadow = level + 0.45f + 0.045f * beyond;
+    valley = std::min({ground.height, level + bankSlope * beyond, std::max(meadow, dam)});
+    valley = pv::mix(valley, ground.height, pv::smoothstep01((beyond - 14) / (widest - halfWidth - 14)));
     // On a slope the lower bank holds the water back.
     if (beyond < 6) valley = std::max(valley, level + std::min(0.6f * beyond, 0.5f - 0.25f * beyond));
   }
@@ -136,7 +146,9 @@ struct Stream::Mesh {
 void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
   Mesh mesh = {Mesh::river};
   constexpr int columns = 7;
+  double run = 0;  // metres from its first point
   for (std::size_t i = 0; i < course_.size(); ++i) {
+    if (i > 0) run += std::hypot(course_[i].x - course_[i - 1].x, course_[i].z - course_[i - 1].z);
     // Above and below the fall the surface goes on to the rock.
     const Point& before = course_[i > 0 && i != fall_ + 1 ? i - 1 : i];
     const Point& after = course_[i + 1 < course_.size() && i != fall_ ? i + 1 : i];
@@ -154,7 +166,7 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
           mesh.add(preset,
                    {course_[i].x + (dx * on - dz * across) / length, course_[i].level,
                     course_[i].z + (dz * on + dx * across) / length},
-                   up, {static_cast<float>(across), static_cast<float>(static_cast<double>(i) * step + on)},
+                   up, {static_cast<float>(across), static_cast<float>(run + on)},
                    1.2f + 8 * fall, std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
                    std::max(pv::clamp01((fall - 0.02f) * 12), 0.8f * below));
       if (i > 0 && c > 0 && i != fall_ + 1) mesh.quad(d - columns - 1, d - columns, d - 1, d);

@@ -26,6 +26,7 @@ class Stream : public LandFeature {
     double x, z;
     float level;  // of the water
   };
+  static double bendAt(double up);
   float terrace(double x, double z) const;
   struct Mesh;
   void writeFall(const Preset& preset, tools::PackWriter& pack) const;
@@ -37,7 +38,7 @@ class Stream : public LandFeature {
 
   std::vector<Point> course_;  // downhill, every 4 m
   pv::double3 bridge_;
-  pv::double2 upstream_;
+  pv::double2 upstream_, ahead_;  // ahead: along the road
   std::size_t fall_ = 0;  // the last point above it
   Extent extent_;
 };

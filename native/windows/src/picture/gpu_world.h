@@ -144,6 +144,7 @@ struct GpuWorld {
   std::array<platform::gpu::Texture, 2> setts;          // of the cobbles, and their normals
   std::array<platform::gpu::Texture, 7>
       ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
+  std::array<platform::gpu::Texture, 2> slopes;  // far off: their rock, their woods
   std::array<platform::gpu::Texture, 5> road;  // asphalt, its normals, verge, soil, leaf litter
   pv::DrawUniforms roadDraw, vergeDraw, drapeDraw, waterDraw, cobbleDraw;
 

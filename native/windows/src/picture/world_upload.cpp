@@ -84,6 +84,13 @@ bool wantsLight(const UploadTarget& target, const pv::CardBatch& batch) {
   return !batch.light.empty() && !target.kinds;
 }
 
+const std::string cragsPicture = "/textures/terrain/crags.jpg",
+                  woodsPicture = "/textures/terrain/hillside_woods.png";
+// Other land has pictures of its own.
+bool hasSlopes(const pv::SceneData& stage) {
+  return !stage.importedRoute && !stage.environment.present;
+}
+
 void prepareTextures(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;
   const pv::SurfaceMaterials& materials = stage.materials;
@@ -93,6 +100,10 @@ void prepareTextures(const UploadTarget& target, pv::Files& files) {
     target.textures.collect(jobs, seen, stage, files, path, colour ? Content::colour : Content::numbers);
   };
   for (const pv::TextureSlot& slot : materials.ground) add(slot.path, slot.isColour);
+  if (hasSlopes(stage)) {
+    add(cragsPicture, true);
+    target.textures.collect(jobs, seen, stage, files, woodsPicture, Content::linear);
+  }
   if (stage.groundArt.mode != 0) add(stage.groundArt.canopyTile, true);
   add(materials.asphaltColour.path, true);
   add(materials.asphaltNormal.path, false);
@@ -123,6 +134,10 @@ void uploadSurfaces(const UploadTarget& target, pv::Files& files) {
                                   need);
   };
   for (std::size_t i = 0; i < world.ground.size(); i++) world.ground[i] = load(m.ground[i], Need::required);
+  if (hasSlopes(stage)) {
+    world.slopes = {load({cragsPicture, true}, Need::optional),
+                    target.textures.byPath(stage, files, woodsPicture, Content::linear, Need::optional)};
+  }
   world.road[0] = load(m.asphaltColour, Need::required);
   world.road[1] = load(m.asphaltNormal, Need::required);
   world.road[2] = load(m.vergeColour, Need::required);

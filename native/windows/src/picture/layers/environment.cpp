@@ -178,6 +178,7 @@ void bindLand(FrameContext& frame, const GpuWorld& world) {
   }
   frame.commands.setPipeline(frame.linked ? frame.pipelines->terrainJoint : frame.pipelines->terrain);
   for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
+  for (std::uint32_t i = 0; i < world.slopes.size(); i++) frame.setTexture(22 + i, world.slopes[i]);
 }
 
 void bindVerge(FrameContext& frame, const GpuWorld& world) {

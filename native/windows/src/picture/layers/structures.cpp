@@ -59,7 +59,8 @@ void uploadKind(const UploadTarget& target, pv::Files& files, const Kind& kind) 
     }
     row.primitives = std::make_shared<const std::vector<GpuPrimitive>>(1, std::move(part));
     row.count = 1;
-    row.draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+    constexpr float fromAround = 0.8f;  // pale stone and road throw light into the shade
+    row.draw = {.a = {0, 0, 0, fromAround}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
     const auto group = static_cast<std::size_t>(mesh.group);
     const double along = mesh.group >= 0 && group < kind.places.size() ? kind.places[group] : 0;
     row.segment = static_cast<std::int32_t>(std::floor(along / segmentM));

@@ -40,7 +40,7 @@ constexpr float cutBackdrop = 1, cutStrip = 2;
 // Land of imported roads keeps its own colours and gets its grain from the shader.
 pv::DrawUniforms landDraw(const GpuWorld& world, float cut) {
   const float own = world.stage->importedRoute ? 1.0f : 0.0f;
-  return {.a = {0, own, cut, own}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+  return {.a = {0, own, cut, own}, .b = {world.slopes[0] && world.slopes[1] ? 1.0f : 0.0f, 0, 0, 0}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
 }
 
 void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
