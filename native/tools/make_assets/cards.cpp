@@ -26,6 +26,10 @@ struct Card {
   int tall = 0;  // pixels; 0: as its height asks for
 };
 
+bool hasLight(const Card& card) {
+  return card.folder == "forest" || card.folder == "rocky" || card.folder == "groves";
+}
+
 constexpr float pictureQuality = 84, lightQuality = 78;
 constexpr const char* lightEnding = "-light.webp";
 
@@ -195,9 +199,10 @@ void paintUndergrowth(trees::Canvas picture, Random& random) {
   }
 }
 
-void paintStand(Painter& picture, Random& random, bool conifers) {
+// conifers: their share.
+void paintStand(trees::Canvas picture, Random& random, float conifers) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const int count = conifers ? 40 : 26;
+  const int count = static_cast<int>(width / height * (8.3f + 4.5f * conifers));
   for (int i = 0; i < count; ++i) {
     const bool front = i * 2 >= count;
     // The ends are low: neighbours overlap there, and no card shows a wall.
@@ -206,7 +211,7 @@ void paintStand(Painter& picture, Random& random, bool conifers) {
     const float size = height * edge * random.between(front ? 0.60f : 0.78f, front ? 0.82f : 0.96f);
     const float2 foot = {width * (0.07f + 0.86f * place), height - 3};
     const float shade = front ? 1.0f : 0.78f;
-    if (conifers && random.chance(0.86f)) {
+    if (random.chance(conifers)) {
       trees::Conifer tree;
       tree.height = size, tree.width = size * random.between(0.34f, 0.44f);
       tree.dark = tree.dark * shade, tree.light = tree.light * shade;
@@ -276,6 +281,12 @@ std::vector<Card> forestCards() {
     }
   }
   addConifers("rocky");
+  // Pieces of far woods.
+  for (const auto& [id, conifers] : {std::pair("grove-broadleaf", 0.0f), {"grove-mixed", 0.45f}, {"grove-conifer", 0.93f}}) {
+    for (const char* individual : {"", "-b"})
+      cards.push_back({"groves", std::string(id) + individual, 28, 17, "",
+                       [share = conifers](trees::Canvas p, Random& r) { paintStand(p, r, share); }, 384});
+  }
   return cards;
 }
 
@@ -386,8 +397,8 @@ void paintFence(Painter& picture, Random& random) {
 std::vector<Card> sceneryCards() {
   return {
       {"scenery", "stand-broadleaf-a", 50, 16, "stand",
-       [](Painter& p, Random& r) { paintStand(p, r, false); }},
-      {"scenery", "stand-conifer-a", 50, 16, "stand", [](Painter& p, Random& r) { paintStand(p, r, true); }},
+       [](trees::Canvas p, Random& r) { paintStand(p, r, 0); }},
+      {"scenery", "stand-conifer-a", 50, 16, "stand", [](trees::Canvas p, Random& r) { paintStand(p, r, 0.86f); }},
       {"scenery", "shrub-a", 4, 3, "shrub", paintThicket},
       {"scenery", "fence-a", 3, 1.1f, "stand", paintFence},  // it bends as little in the wind
   };
@@ -404,7 +415,7 @@ void makeCards(const std::string& folder) {
   pv::parallelFor(static_cast<int>(cards.size()), [&](int i) {
     const Card& card = cards[static_cast<std::size_t>(i)];
     // In fours: only such pictures are block-compressed.
-    const bool tree = card.folder == "forest" || card.folder == "rocky";
+    const bool tree = hasLight(card);
     // Nobody sees the blades of a low plant one by one.
     const int height = card.tall > 0               ? card.tall
                        : card.height < 1           ? 256
@@ -422,7 +433,7 @@ void makeCards(const std::string& folder) {
     light.fillGaps();
     light.saveWebp(pv::joinPath(folderOf(card), card.id + lightEnding), lightQuality);
   });
-  for (const char* set : {"forest", "rocky", "alpine", "scenery"}) {
+  for (const char* set : {"forest", "rocky", "groves", "alpine", "scenery"}) {
     pv::Json list = pv::Json::array();
     std::string path;
     for (const Card& card : cards) {
@@ -433,7 +444,7 @@ void makeCards(const std::string& folder) {
           .set("frameW", card.width)
           .set("frameH", card.height);
       if (!card.kind.empty()) entry.set("kind", card.kind);
-      if (card.folder == "forest" || card.folder == "rocky") entry.set("light", card.id + lightEnding);
+      if (hasLight(card)) entry.set("light", card.id + lightEnding);
       list.push(entry);
       path = pv::joinPath(folderOf(card), "cards.json");
     }

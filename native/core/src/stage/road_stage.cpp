@@ -20,10 +20,10 @@
 #include "road_markers.h"
 #include "road_pictures.h"
 #include "road_sides.h"
+#include "road_trees.h"
 #include "road_works.h"
 #include "upright_pictures.h"
 #include "value_noise.h"
-#include "wood_rows.h"
 
 namespace pv {
 
@@ -38,7 +38,6 @@ constexpr const char* rock = "#gpx/rock";
 constexpr const char* rockNormal = "#gpx/rock-normal";
 constexpr const char* cover = "#gpx/cover";
 constexpr const char* crowns = "#gpx/crowns";
-constexpr const char* woods = "#gpx/woods";
 constexpr const char* tallGrass = "#gpx/tall-grass";
 
 std::uint32_t seedOf(std::string_view id) {
@@ -143,13 +142,12 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[rockNormal] = {std::move(layers.normals), false, true};
   scene.images[cover] = {paintCover(), false, true};
   scene.images[crowns] = {paintCrowns(), false, true};
-  scene.images[woods] = {paintWoods(), false, true};
   scene.images[tallGrass] = {paintTallGrass(), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
   materials.ground = {
       TextureSlot{grass, false}, {tallGrass, false}, {rock, true}, {rockNormal, false}, {cover, false},
-      {crowns, false},           {woods, false}};
+      {crowns, false},           plain};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;
@@ -205,7 +203,7 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   ground.grow(landCover, horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
-  addWoodRows(*scene, road.line, ground, horizon, landCover, noise);
+  if (options.files) plantTrees(*scene, *options.files, {road.line, ground, horizon, landCover, noise});
   report("Laying the road…");
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
   addAsphalt(*scene, rows, sections, ribbon);

@@ -18,8 +18,7 @@ struct WorldPipelines;
 struct LandMesh : Mesh {
   pv::CullRecord cull;
   bool castsShadows = false;  // something that stands on the ground
-  // Of an imported road: what stands up from its land with an outline that comes from a picture.
-  enum class Upright { no, wood, grass } upright = Upright::no;
+  bool tallGrass = false;     // of an imported road; its outline comes from a picture
   platform::gpu::Buffer
       farIndices;  // the same vertices in fewer triangles, for where they are small; may be null
   std::uint32_t farIndexCount = 0;

@@ -50,11 +50,10 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    using Upright = LandMesh::Upright;
-    mesh.upright = tile.name == "wood" ? Upright::wood : tile.name == "grass" ? Upright::grass : Upright::no;
-    mesh.castsShadows = mesh.upright == Upright::wood || tile.name == "markers" || tile.name == "rails" ||
-                        tile.name == "bridge" || tile.name.starts_with("gate");
-    if (!mesh.castsShadows && mesh.upright == Upright::no) addFarTriangles(target, tile, mesh);
+    mesh.tallGrass = tile.name == "grass";
+    mesh.castsShadows = tile.name == "markers" || tile.name == "rails" || tile.name == "bridge" ||
+                        tile.name.starts_with("gate");
+    if (!mesh.castsShadows && !mesh.tallGrass) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(
           "#macro/" + tile.name, tile.macro.texels.data, static_cast<std::uint32_t>(tile.macro.width),

@@ -79,23 +79,21 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
     frame.uploadDraw(draw);
     for (const std::size_t i : order) {
       const LandMesh& mesh = world.ribbon[i];
-      if (mesh.castsShadows == standing && mesh.upright == LandMesh::Upright::no &&
+      if (mesh.castsShadows == standing && !mesh.tallGrass &&
           !tooFar(mesh.cull, frame.constants) && frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
         drawLandMesh(frame, mesh);
     }
   }
 }
 
-void drawUpright(FrameContext& frame, const GpuWorld& world, LandMesh::Upright kind, bool nearestFirst) {
+void drawTallGrass(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   constexpr float grassM = 60;  // the shader lets it end there
-  const bool grass = kind == LandMesh::Upright::grass;
-  const CoveragePipeline& pipeline = grass ? frame.pipelines->tallGrass : frame.pipelines->woods;
-  frame.commands.setPipeline(pipeline(frame.targets.multisampled()));
+  frame.commands.setPipeline(frame.pipelines->tallGrass(frame.targets.multisampled()));
   const pv::FrameUniforms& f = frame.constants;
   for (const std::size_t i : drawingOrder(world.ribbon, frame, nearestFirst)) {
     const LandMesh& mesh = world.ribbon[i];
-    if (mesh.upright != kind || tooFar(mesh.cull, f) || !frame.inFrustum(mesh.bounds)) continue;
-    if (grass && mesh.cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > grassM) continue;
+    if (!mesh.tallGrass || !frame.inFrustum(mesh.bounds)) continue;
+    if (mesh.cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > grassM) continue;
     frame.drawMesh(mesh);
   }
 }
@@ -109,10 +107,8 @@ void drawLand(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
     drawBackdrop(frame, world, false);
     drawRibbon(frame, world, false);
   }
-  if (!world.stage->importedRoute) return;
-  drawUpright(frame, world, LandMesh::Upright::wood, nearestFirst);
   // Without a graphics card the ground alone has to do.
-  if (!frame.plain) drawUpright(frame, world, LandMesh::Upright::grass, nearestFirst);
+  if (world.stage->importedRoute && !frame.plain) drawTallGrass(frame, world, nearestFirst);
 }
 
 // Hides the steps in the ground where one stage's land gives way to the other's.

@@ -355,48 +355,6 @@ float ledgesAt(float3 world, float pixel) {
   return 0.85 + bare * (eN(wide) - eN(wide + float2(0.45, 0.15)) + small);
 }
 
-// Woods and hedges stand on it as pictures, from the side: see core's upright_pictures.h.
-float4 woodColour(TerrainOut i, float4 picture, float covered) {
-  float3 view = normalize(f.camPos.xyz - i.world);
-  float3 aside = normalize(i.normal) * (dot(i.normal, view) < 0 ? -1 : 1);
-  if (i.uv.y > 4.0 / 6) aside = normalize(aside + view);  // or they would stand out of their row
-  // Crowns are round: they catch light from above, and some of it wherever the sun stands.
-  float3 n = normalize(0.7 * aside + 0.35 * view + float3(0, 0.55, 0));
-  float3 leaves = lerp(float3(0.076, 0.125, 0.046), float3(0.125, 0.140, 0.045), picture.g);
-  leaves = lerp(leaves, float3(0.110, 0.096, 0.080), picture.b);
-  // After sunset crowns hide the sky from one another, most of all near their foot; by night they are dark before it.
-  float high = 1 - abs(1 - fmod(6 * i.uv.y, 2));
-  float sky = 1.5 * lerp(1, 0.20 + 0.30 * high, afterSunset()) * lerp(1, 0.3, f.n.on.y);
-  float3 c = shade(leaves * (2.1 * picture.r), n, i.world, i.world + 6 * f.sunDir.xyz, 0.6, sky, 0);
-  return float4(finish(c, i.world, i.pos.xy), covered);
-}
-
-// Rows that turn away would end in trees as thin as poles. They dissolve, and single trees that stand across them, in the
-// picture's last third, take their place.
-float4 woodPicture(TerrainOut i) {
-  float4 picture = tScree.Sample(sRepeat, i.uv);
-  float3 view = normalize(f.camPos.xyz - i.world);
-  float facing = abs(dot(i.normal, view));
-  float away = smoothstep(0.40, 0.15, facing);
-  if (i.uv.y > 3.0 / 6) away = 0.6 * smoothstep(0.30, 0.04, facing);  // hedges are seen from along them too
-  if (i.uv.y > 4.0 / 6) away = smoothstep(0.90, 0.74, facing);
-  picture.a -= 1.5 * away * saturate(2 * away - 1.6 * picture.r);
-  return picture;
-}
-
-float4 wood_f(TerrainOut i) : SV_Target {
-  float4 picture = woodPicture(i);
-  if (picture.a < 0.08) discard;
-  return woodColour(i, picture, saturate((picture.a - 0.45) / max(fwidth(picture.a), 0.001) + 0.5));
-}
-
-// With one sample a pixel is covered or not.
-float4 wood_one_f(TerrainOut i) : SV_Target {
-  float4 picture = woodPicture(i);
-  if (picture.a < 0.45) discard;
-  return woodColour(i, picture, 1);
-}
-
 // Tall grass beside the road: see core's grass_rows.h. Its tone is that of the meadow below, and it ends where that alone
 // looks the same.
 float4 grassPicture(TerrainOut i) {
