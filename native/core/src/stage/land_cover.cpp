@@ -50,7 +50,7 @@ Cover LandCover::at(const Place& place) const {
   const float slopes = smoothstep01((above - 10) / 170) * 0.55f + 0.35f * steep;
   const float beside = 6 + 120 * smoothstep01((noise_.value(x / 260 + 9, z / 260) - 0.35f) / 0.3f);
   cover.wood = (0.27f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
-               smoothstep01((place.fromRoad - beside) / 26) * smoothstep01((place.level - 0.68f) / 0.10f);
+               smoothstep01((place.fromRoad - beside) / 26) * smoothstep01((place.level - 0.58f) / 0.10f);
   // Boulders were cleared away beside the road.
   cover.stone = smoothstep01((place.fromRoad - 15) / 60) *
                 std::max(0.10f * heath + 0.8f * bare,

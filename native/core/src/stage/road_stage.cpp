@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "facing.h"
+#include "farms.h"
 #include "grass_rows.h"
 #include "guard_rails.h"
 #include "land_pictures.h"
@@ -204,6 +205,7 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
   if (options.files) plantTrees(*scene, *options.files, {road.line, ground, horizon, landCover, noise});
+  addFarms(*scene, road.line, ground, noise);
   report("Laying the road…");
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
   addAsphalt(*scene, rows, sections, ribbon);

@@ -51,8 +51,8 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
     mesh.tallGrass = tile.name == "grass";
-    mesh.castsShadows = tile.name == "markers" || tile.name == "rails" || tile.name == "bridge" ||
-                        tile.name.starts_with("gate");
+    mesh.castsShadows = tile.name == "markers" || tile.name == "rails" || tile.name == "farms" ||
+                        tile.name == "bridge" || tile.name.starts_with("gate");
     if (!mesh.castsShadows && !mesh.tallGrass) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(

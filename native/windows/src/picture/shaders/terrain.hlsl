@@ -292,10 +292,12 @@ float3 meadowOf(float3 colour, float4 splat, float4 cover, float tufts, float di
 
 // Hills are made of squares of 150 m: what shapes them in between comes from noise. Answers how light it is there.
 float reliefOn(inout float3 n, float3 world, float share) {
-  float2 at = patternAt(world.xz) * 0.013;
-  float high = eFbm(at);
-  n = normalize(n - float3(eFbm(at + float2(0.12, 0)) - high, 0, eFbm(at + float2(0, 0.12)) - high) * 5 * share);
-  return lerp(1, 0.55 + 0.9 * high, share);
+  float2 at = patternAt(world.xz) * 0.013, wide = at * 0.23;
+  float high = eFbm(at), hills = eFbm(wide);
+  float2 tilt = float2(eFbm(at + float2(0.12, 0)), eFbm(at + float2(0, 0.12))) - high;
+  tilt += 1.5 * (float2(eFbm(wide + float2(0.12, 0)), eFbm(wide + float2(0, 0.12))) - hills);
+  n = normalize(n - float3(tilt.x, 0, tilt.y) * 5 * share);
+  return lerp(1, 0.40 + 0.75 * high + 0.45 * hills, share);
 }
 
 void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
@@ -334,9 +336,13 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
     if (!PLAIN && dist < 1000) {
       leaves = lerp(standing(scaled(fine, 0.25, 1), back * (0.222 / 4)), 1, smoothstep(300, 1000, dist));
     }
-    albedo = lerp(albedo, float3(0.078, 0.108, 0.042) * max(0.35 + crowns.r, 0.2) * leaves, wood);
+    float3 above = float3(0.078, 0.108, 0.042) * max(0.35 + crowns.r, 0.2) * leaves;
+    // Near by one rides between its trees, over moss and what fell from them.
+    float3 floor = lerp(float3(0.105, 0.082, 0.048), float3(0.072, 0.100, 0.034), smoothstep(-0.15, 0.10, tufts)) *
+                   (0.45 + 0.65 * blades);
+    albedo = lerp(albedo, lerp(floor, above, smoothstep(110, 190, dist)), wood);
   }
-  float bareRock = (1 - smoothstep(0.62, 0.72, n.y + 0.2 * tufts)) * (1 - wood);
+  float bareRock = (1 - smoothstep(0.68, 0.74, n.y + 0.28 * tufts)) * (1 - wood);
   float rough = smoothstep(250, 1200, dist) * lerp(0.5, 1, max(stone, bareRock));
   if (!PLAIN && rough > 0) albedo *= reliefOn(n, i.world, rough);
   n = bladeNormal(n, 1 - stone);
