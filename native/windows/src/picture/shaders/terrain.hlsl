@@ -338,7 +338,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
     }
     float3 above = float3(0.078, 0.108, 0.042) * max(0.35 + crowns.r, 0.2) * leaves;
     // Near by one rides between its trees, over moss and what fell from them.
-    float3 floor = lerp(float3(0.105, 0.082, 0.048), float3(0.072, 0.100, 0.034), smoothstep(-0.15, 0.10, tufts)) *
+    float3 floor = lerp(float3(0.092, 0.080, 0.044), float3(0.072, 0.098, 0.034), smoothstep(-0.35, 0.20, tufts)) *
                    (0.45 + 0.65 * blades);
     albedo = lerp(albedo, lerp(floor, above, smoothstep(110, 190, dist)), wood);
   }
