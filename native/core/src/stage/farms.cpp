@@ -18,7 +18,7 @@ namespace pv {
 
 namespace {
 
-constexpr float3 straw = {0.36f, 0.27f, 0.11f}, boards = {0.135f, 0.095f, 0.065f}, stone = {0.27f, 0.26f, 0.24f},
+constexpr float3 straw = {0.44f, 0.34f, 0.15f}, boards = {0.135f, 0.095f, 0.065f}, stone = {0.27f, 0.26f, 0.24f},
                  tiles = {0.20f, 0.085f, 0.055f}, dark = {0.035f, 0.030f, 0.026f};
 
 // Where a thing stands and the level directions along and across it.

@@ -184,18 +184,19 @@ class Block {
   void addGrove(float2 at, const Place& place, Chances& chances) {
     // Behind the edge only crowns look out of the land, which is as high as the wood there.
     const float inner = smoothstep01((place.wood - 0.05f) / 0.15f);
-    if (!chances.happens(0.9f - 0.65f * inner)) return;
+    if (!chances.happens(0.9f - 0.5f * inner)) return;
     const float high = land_.cover.conifers({at.x, place.ground, at.y}) + chances.next(-0.15f, 0.15f);
     const Kind& kind = high > 0.6f ? darkGrove : high > 0.3f ? mixedGrove : leafyGrove;
-    add(kind, at, place, {chances.next(0.8f, 1.2f), chances.next(0.8f, 1.15f)}, chances);
+    add(kind, at, place, {chances.next(0.8f, 1.2f) * (1 + 0.5f * inner), chances.next(0.8f, 1.15f)}, chances);
   }
 
   void addAlone(float2 at, const Place& place, Chances& chances) {
     const float company = smoothstep01((land_.noise.value(at.x / 90 + 40, at.y / 90) - 0.5f) / 0.4f);
     // Here and there a row of them gives the road its shade.
     const bool beside = place.fromRoad < 18 && land_.noise.value(at.x / 160, at.y / 160 + 20) > 0.56f;
-    if (chances.happens(beside ? 0.45f : 0.045f * company + 0.0008f))
-      addTree(treeAt(at, place, chances), at, place, chances.next(0.65f, 1.25f), chances);
+    if (!chances.happens(beside ? 0.45f : 0.045f * company + 0.0008f)) return;
+    const Kind& kind = treeAt(at, place, chances);
+    addTree(beside && kind.sheet == conifers ? birch : kind, at, place, chances.next(0.65f, 1.25f), chances);
   }
 
   // wide: as a share of what it would be if it were as broad as on its picture.
@@ -222,11 +223,11 @@ class Block {
       if (kept < 0.40f || (far && !chances.happens(0.33f))) return;
       if (chances.happens((kept > 0.66f ? 0.25f : 0.06f) * (far ? 2.0f : 1.0f)))
         addTree(treeAt(at, place, chances), at, place, chances.next(0.5f, 1.0f), chances);
-      return addBush(at, place, chances.next(1.5f, 2.6f), far ? 4.5f : 2.2f, chances);
+      return addBush(at, place, chances.next(1.5f, 2.6f), far ? 3.4f : 2.2f, chances);
     }
     const float wild = smoothstep01((land_.noise.value(at.x / 40, at.y / 40 + 70) - 0.35f) / 0.4f);
-    if (place.fromRoad > 200 || !chances.happens(0.02f + 0.10f * wild)) return;
-    const float size = chances.next() * chances.next();
+    if (place.fromRoad > 200 || !chances.happens(0.05f + 0.15f * wild)) return;
+    const float size = chances.next() * (0.4f + 0.6f * chances.next());
     if (chances.happens(0.3f)) {
       const float high = (0.5f + 1.8f * size) / 12;
       add(boulder, at, place, {high * chances.next(0.9f, 1.5f), high}, chances);
@@ -278,7 +279,7 @@ void addBatches(SceneData& scene, const CardSet& cards, Plants plants) {
 // Split rails beside the road, where it passes a meadow.
 void addFences(SceneData& scene, Files& files, const TreeLand& land) {
   constexpr float panelM = 3, besideM = 7.5f, steepest = 0.3f;
-  constexpr std::size_t fewest = 5;  // panels: two or three on their own fence nothing in
+  constexpr std::size_t fewest = 12;  // panels: a few on their own fence nothing in
   const CardSet cards(files, Json::object(), "/textures/scenery/cards/");
   const Card* card = cards.find("fence-a", false);
   if (!card) return;

@@ -321,6 +321,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   float facing = dot(n, normalize(f.camPos.xyz - i.world));
   float tufts = (crowns.g - 0.5) * lerp(0.2, 1, smoothstep(0.02, 0.20, facing));
 
+  back *= smoothstep(0.70, 0.90, n.y);  // on banks it would look combed
   float blades = bladesAt(fine, soft, back * (0.222 * clamp(1 + 2 * tufts, 0.4, 1.6)), pixel);
   albedo = meadowOf(albedo, i.splat, cover, tufts, dist) * blades;
   // Beside the asphalt grass gives way to gravel.
