@@ -204,7 +204,6 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   ground.grow(landCover, horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
-  if (options.files) plantTrees(*scene, *options.files, {road.line, ground, horizon, landCover, noise});
   addFarms(*scene, road.line, ground, noise);
   report("Laying the road…");
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
@@ -213,6 +212,9 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   addGrassRows(*scene, rows, sections, ground, ribbon);
   addGuardRails(*scene, rows, sections, ribbon);
   const int posts = addRoadMarkers(*scene, rows, sections, ribbon);
+  if (options.files)
+    plantTrees(*scene, *options.files,
+               {road.line, ground, horizon, landCover, noise, rows, sections, ribbon});
   addMaterials(*scene, ribbon);
 
   const std::int64_t land = trianglesOf(scene->ribbonTiles) + trianglesOf(scene->backdropTiles);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <exception>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -24,6 +25,8 @@
 #include "ribbon_look.h"
 #include "road_ground.h"
 #include "road_horizon.h"
+#include "road_sides.h"
+#include "road_works.h"
 #include "value_noise.h"
 
 namespace pv {
@@ -80,6 +83,15 @@ Place operator+(const Place& a, const Place& b) {
 }
 Place operator*(const Place& a, float share) {
   return {a.ground * share, a.fromRoad * share, a.wood * share, a.fields * share};
+}
+
+void plant(Plants& plants, const Kind& kind, float3 foot, Size size, Chances& chances) {
+  const float sink = kind.sheet == groves ? 1.5f : kind.sheet == bushes ? 0.3f : 0.15f;
+  const float shade = chances.next(0.80f, 1.12f);
+  const int which = std::min(static_cast<int>(chances.next(0, static_cast<float>(kind.count))), kind.count - 1);
+  plants[kind.sheet].push_back({{foot.x, foot.y - sink, foot.z, chances.happens(0.5f) ? size.wide : -size.wide},
+                                {size.high, 0, 0, static_cast<float>(kind.first + which)},
+                                {shade, shade, shade, 1}});
 }
 
 class Block {
@@ -144,13 +156,7 @@ class Block {
   }
 
   void add(const Kind& kind, float2 at, const Place& place, Size size, Chances& chances) {
-    const float sink = kind.sheet == groves ? 1.5f : kind.sheet == bushes ? 0.3f : 0.15f;
-    const float shade = chances.next(0.80f, 1.12f);
-    const int which = std::min(static_cast<int>(chances.next(0, static_cast<float>(kind.count))), kind.count - 1);
-    plants_[kind.sheet].push_back(
-        {{at.x, place.ground - sink, at.y, chances.happens(0.5f) ? size.wide : -size.wide},
-         {size.high, 0, 0, static_cast<float>(kind.first + which)},
-         {shade, shade, shade, 1}});
+    plant(plants_, kind, {at.x, place.ground, at.y}, size, chances);
   }
   // Trees of the same height are slender or broad.
   void addTree(const Kind& kind, float2 at, const Place& place, float size, Chances& chances) {
@@ -256,6 +262,39 @@ class AtHand : public Files {
   Files& files_;
 };
 
+// On the banks between road and land, from one row to another.
+Plants growOnBanks(const TreeLand& land, int first, int last) {
+  constexpr float leastM = 3, squareMetresEach = 22, picturedM = 12;
+  Plants plants;
+  for (int row = first; row < last; ++row) {
+    const RoadSection& section = land.sections[static_cast<std::size_t>(row)];
+    if (!land.rows.laidFrom(row) || section.bridge()) continue;
+    for (const std::size_t side : {0, 1}) {
+      const auto& [verge, foot] = section.sides[side];
+      const float drop = foot.down - verge.down;
+      const RoadPlace& place = land.rows[row].place;
+      Chances chances(float2{place.point.x, place.point.z} * 3 + float2{0, static_cast<float>(side)});
+      if (drop < leastM || !chances.happens(1.4f * drop * RoadRows::spacingM / squareMetresEach)) continue;
+      const float share = chances.next(0.12f, 0.95f), size = chances.next() * chances.next();
+      // Nothing looks over the upper road's edge.
+      const float room = 0.8f + share * drop;
+      const auto [point, normal] = onBank(place, section, side, share, land.look);
+      const auto add = [&](const Kind& kind, float metresHigh, float wide) {
+        const float high = std::min(metresHigh, room) / picturedM;
+        plant(plants, kind, point - float3{0, 0.2f, 0}, {high * wide, high}, chances);
+      };
+      const float kind = chances.next();
+      if (kind < 0.25f)
+        add(boulder, 0.6f + 2.2f * size, chances.next(0.9f, 1.5f));
+      else if (kind < 0.5f)
+        add(land.cover.conifers(point) > 0.35f ? spruce : young, 2.5f + 7 * size, 1);
+      else
+        add(thicket, 1.3f + 3 * size, chances.next(1.0f, 1.8f));
+    }
+  }
+  return plants;
+}
+
 void addBatches(SceneData& scene, const CardSet& cards, Plants plants) {
   for (std::size_t sheet = 0; sheet < sheets.size(); ++sheet) {
     const Card* card = cards.find(sheets[sheet], false);
@@ -342,6 +381,13 @@ void plantTrees(SceneData& scene, Files& files, const TreeLand& land) {
     const auto& [x, z] = blocks[static_cast<std::size_t>(at)];
     plants[static_cast<std::size_t>(at)] = Block(x, z, land).grow();
   });
+  constexpr int band = 500;  // rows: 1 km
+  std::vector<Plants> onBanks(static_cast<std::size_t>((land.rows.count() + band - 1) / band));
+  parallelFor(static_cast<int>(onBanks.size()), [&](int at) {
+    onBanks[static_cast<std::size_t>(at)] =
+        growOnBanks(land, at * band, std::min((at + 1) * band, land.rows.count()));
+  });
+  std::ranges::move(onBanks, std::back_inserter(plants));
   try {
     AtHand atHand(files);
     const CardSet cards(atHand, Json::object(), "/textures/sheets/cards/");

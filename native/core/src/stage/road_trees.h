@@ -1,4 +1,5 @@
 #pragma once
+#include <vector>
 
 namespace pv {
 
@@ -6,7 +7,10 @@ class Files;
 class LandCover;
 class RoadGround;
 class RoadHorizon;
+class RoadRows;
 class ValueNoise;
+struct RibbonLook;
+struct RoadSection;
 struct RouteLine;
 struct SceneData;
 
@@ -19,6 +23,9 @@ struct TreeLand {
   const RoadHorizon& horizon;
   const LandCover& cover;
   const ValueNoise& noise;
+  const RoadRows& rows;
+  const std::vector<RoadSection>& sections;
+  const RibbonLook& look;
 };
 void plantTrees(SceneData& scene, Files& files, const TreeLand& land);
 
