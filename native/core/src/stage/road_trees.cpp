@@ -289,7 +289,7 @@ Plants growOnBanks(const TreeLand& land, int first, int last) {
       else if (kind < 0.5f)
         add(land.cover.conifers(point) > 0.35f ? spruce : young, 2.5f + 7 * size, 1);
       else
-        add(thicket, 1.3f + 3 * size, chances.next(1.0f, 1.8f));
+        add(thicket, 1.3f + 3 * size, chances.next(0.8f, 1.2f));
     }
   }
   return plants;

@@ -200,7 +200,7 @@ OnBank onBank(const RoadPlace& place, const RoadSection& section, std::size_t si
   const float here = roughness(point);
   const float3 tilt = place.forward * (roughness(point + place.forward * stepM) - here) +
                       down * (roughness(point + down * stepM) - here);
-  return {point + normal * (high * (2 * here - 1)), normalize(normal - tilt * (2 * high / stepM))};
+  return {point + normal * (high * (2 * here - 0.7f)), normalize(normal - tilt * (2 * high / stepM))};
 }
 
 void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,

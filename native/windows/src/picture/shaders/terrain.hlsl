@@ -338,6 +338,9 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
       leaves = lerp(standing(scaled(fine, 0.25, 1), back * (0.222 / 4)), 1, smoothstep(300, 1000, dist));
     }
     float3 above = float3(0.078, 0.108, 0.042) * max(0.35 + crowns.r, 0.2) * leaves;
+    // Far off one sees its stands, each with a green of its own.
+    above *= lerp(1, lerp(float3(0.58, 0.66, 0.72), float3(1.36, 1.26, 0.95), smoothstep(0.40, 0.60, cover.a)),
+                  smoothstep(200, 800, dist));
     // Near by one rides between its trees, over moss and what fell from them.
     float3 floor = lerp(float3(0.092, 0.080, 0.044), float3(0.072, 0.098, 0.034), smoothstep(-0.35, 0.20, tufts)) *
                    (0.45 + 0.65 * blades);
