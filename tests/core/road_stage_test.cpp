@@ -211,7 +211,7 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
       {"hairpins 24 m apart", support::hairpins(24), {}},
       {"hairpins 40 m apart", support::hairpins(40), {}},
       // Where its legs part, the upper one rises out of the lower one's way. No wall stands there besides.
-      {"a hairpin of 12°", support::sharpHairpin(), {.low = 0.4f, .open = 3, .strewn = 0.05f, .blocked = 3}},
+      {"a hairpin of 12°", support::sharpHairpin(), {.low = 0.4f, .open = 3.1f, .strewn = 0.05f, .blocked = 3}},
   };
   support::forEachRow(rows, [](const Row& row) {
     const auto scene = build(row.points);

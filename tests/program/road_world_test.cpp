@@ -3,6 +3,7 @@
 #include "pv/base/file.h"
 #include "pv/route/road_library.h"
 #include "pv/stage/scene.h"
+#include "pv/world/files.h"
 #include "roads/your_roads.h"
 #include "support.h"
 #include "toolbox/errors.h"
@@ -33,7 +34,8 @@ TEST(road_world, isMadeFromTheKeptFileOrSaysWhyNot) {
     pvw::Errors errors;
     pvw::WorldLoad load;
     pvw::LoadingPage page(load, errors);
-    const auto stage = pvw::buildRoadWorld(row.input, page).stage;
+    pv::FolderFiles files("");
+    const auto stage = pvw::buildRoadWorld(row.input, files, page).stage;
     EXPECT_EQ(errors.last(), row.error);
     ASSERT_EQ(stage != nullptr, row.error.empty());
     if (stage) {

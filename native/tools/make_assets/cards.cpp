@@ -1,7 +1,9 @@
 // The cut-out pictures that plants and far woods are drawn with, and the list that each of their folders
 // needs.
+#include <algorithm>
 #include <cmath>
 #include <functional>
+#include <initializer_list>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -24,7 +26,12 @@ struct Card {
   std::string kind;
   std::function<void(trees::Canvas, Random&)> paint;
   int tall = 0;  // pixels; 0: as its height asks for
+  std::vector<std::function<void(trees::Canvas, Random&)>> beside = {};  // more of them in the same picture
 };
+
+bool hasLight(const Card& card) {
+  return card.folder == "forest" || card.folder == "rocky" || card.folder == "sheets";
+}
 
 constexpr float pictureQuality = 84, lightQuality = 78;
 constexpr const char* lightEnding = "-light.webp";
@@ -37,6 +44,7 @@ std::function<void(trees::Canvas, Random&)> broadleaf(trees::Broadleaf tree) {
   return [tree](trees::Canvas picture, Random& random) {
     trees::Broadleaf sized = tree;
     sized.height = static_cast<float>(picture.height()) - 14;
+    sized.leaf *= static_cast<float>(picture.height()) / 1024;
     sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth * random.between(0.88f, 1.0f);
     // A third of them show their trunk: a wood has been around them.
     if (sized.crownFrom > 0.1f && random.chance(0.34f)) sized.crownFrom += 0.14f;
@@ -195,9 +203,10 @@ void paintUndergrowth(trees::Canvas picture, Random& random) {
   }
 }
 
-void paintStand(Painter& picture, Random& random, bool conifers) {
+// conifers: their share.
+void paintStand(trees::Canvas picture, Random& random, float conifers) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const int count = conifers ? 40 : 26;
+  const int count = static_cast<int>(width / height * (8.3f + 4.5f * conifers));
   for (int i = 0; i < count; ++i) {
     const bool front = i * 2 >= count;
     // The ends are low: neighbours overlap there, and no card shows a wall.
@@ -206,7 +215,7 @@ void paintStand(Painter& picture, Random& random, bool conifers) {
     const float size = height * edge * random.between(front ? 0.60f : 0.78f, front ? 0.82f : 0.96f);
     const float2 foot = {width * (0.07f + 0.86f * place), height - 3};
     const float shade = front ? 1.0f : 0.78f;
-    if (conifers && random.chance(0.86f)) {
+    if (random.chance(conifers)) {
       trees::Conifer tree;
       tree.height = size, tree.width = size * random.between(0.34f, 0.44f);
       tree.dark = tree.dark * shade, tree.light = tree.light * shade;
@@ -250,7 +259,7 @@ std::vector<Card> forestCards() {
   trees::Broadleaf young;
   young.crownWidth = 0.94f, young.crownFrom = 0.05f, young.widest = 0.34f, young.round = 1.5f,
   young.leader = 0.95f;
-  young.airy = 0.45f, young.trunkWidth = 0.008f, young.lobes = 26, young.leaf = 4.2f;
+  young.airy = 0.45f, young.trunkWidth = 0.008f, young.lobes = 26, young.leaf = 8.4f;
   young.dark = {0.105f, 0.145f, 0.065f}, young.light = {0.430f, 0.520f, 0.225f};
   std::vector<Card> cards = {
       {"forest", "scan-broadleaf-02", 9.6f, 12, "", broadleaf(oak)},
@@ -277,6 +286,40 @@ std::vector<Card> forestCards() {
   }
   addConifers("rocky");
   return cards;
+}
+
+void paintBoulder(trees::Canvas picture, Random& random) {
+  Painter rock(picture.width(), picture.height());
+  herbs::paintRock(rock, random);
+  for (int y = 0; y < rock.height(); ++y) {
+    for (int x = 0; x < rock.width(); ++x) {
+      const pv::float4 pixel = rock.at(x, y);
+      const float side = static_cast<float>(x) / static_cast<float>(rock.width());
+      picture.blend(x, y, {pixel.x, pixel.y, pixel.z}, {0.9f - 0.7f * side, 0.75f, 0.2f + 0.7f * side}, pixel.w);
+    }
+  }
+}
+
+// What grows along imported roads, many plants in each picture: a wood of them is drawn at once.
+std::vector<Card> sheets(const std::vector<Card>& forest) {
+  const auto paintOf = [&](std::string_view id) { return std::ranges::find(forest, id, &Card::id)->paint; };
+  const auto sheet = [&](const char* id, float width, float height, int tall,
+                         std::initializer_list<std::function<void(trees::Canvas, Random&)>> plants) {
+    return Card{"sheets", id, width, height, "", *plants.begin(), tall, {plants.begin() + 1, plants.end()}};
+  };
+  const auto oak = paintOf("scan-broadleaf-02"), beech = paintOf("scan-broadleaf-03"), birch = paintOf("birch-01");
+  const auto spruce = paintOf("spruce-01"), fir = paintOf("fir-02"), pine = paintOf("pine-01");
+  const auto grove = [](float conifers) {
+    return [conifers](trees::Canvas picture, Random& random) { paintStand(picture, random, conifers); };
+  };
+  return {
+      sheet("broadleaf", 10, 12.5f, 640,
+            {oak, oak, beech, beech, birch, birch, paintOf("golden"), paintOf("young-01")}),
+      sheet("conifers", 12, 15, 640, {spruce, spruce, fir, fir, pine, pine}),
+      sheet("bushes", 16, 12, 320,
+            {paintThicket, paintThicket, paintThicket, paintThicket, paintBoulder, paintBoulder}),
+      sheet("groves", 28, 17, 320, {grove(0), grove(0), grove(0.45f), grove(0.45f), grove(0.93f), grove(0.93f)}),
+  };
 }
 
 // Blades and brown heads that stand upright in shallow water.
@@ -386,17 +429,26 @@ void paintFence(Painter& picture, Random& random) {
 std::vector<Card> sceneryCards() {
   return {
       {"scenery", "stand-broadleaf-a", 50, 16, "stand",
-       [](Painter& p, Random& r) { paintStand(p, r, false); }},
-      {"scenery", "stand-conifer-a", 50, 16, "stand", [](Painter& p, Random& r) { paintStand(p, r, true); }},
+       [](trees::Canvas p, Random& r) { paintStand(p, r, 0); }},
+      {"scenery", "stand-conifer-a", 50, 16, "stand", [](trees::Canvas p, Random& r) { paintStand(p, r, 0.86f); }},
       {"scenery", "shrub-a", 4, 3, "shrub", paintThicket},
       {"scenery", "fence-a", 3, 1.1f, "stand", paintFence},  // it bends as little in the wind
   };
 }
 }  // namespace
 
+static void lay(const Painter& from, Painter& on, int left) {
+  for (int y = 0; y < from.height(); ++y) {
+    for (int x = 0; x < from.width(); ++x) {
+      const pv::float4 pixel = from.at(x, y);
+      on.blend(left + x, y, {pixel.x, pixel.y, pixel.z}, pixel.w);
+    }
+  }
+}
+
 void makeCards(const std::string& folder) {
   std::vector<Card> cards = forestCards();
-  for (const auto& more : {meadowCards(), sceneryCards()})
+  for (const auto& more : {sheets(cards), meadowCards(), sceneryCards()})
     cards.insert(cards.end(), more.begin(), more.end());
   const auto folderOf = [&](const Card& card) {
     return pv::joinPath(folder, "textures", card.folder, "cards");
@@ -404,7 +456,7 @@ void makeCards(const std::string& folder) {
   pv::parallelFor(static_cast<int>(cards.size()), [&](int i) {
     const Card& card = cards[static_cast<std::size_t>(i)];
     // In fours: only such pictures are block-compressed.
-    const bool tree = card.folder == "forest" || card.folder == "rocky";
+    const bool tree = hasLight(card);
     // Nobody sees the blades of a low plant one by one.
     const int height = card.tall > 0               ? card.tall
                        : card.height < 1           ? 256
@@ -412,17 +464,23 @@ void makeCards(const std::string& folder) {
                                                    : 512;
     const int width =
         4 * static_cast<int>(std::lround(static_cast<float>(height) * card.width / card.height / 4));
-    Painter picture(width, height);
+    const int columns = 1 + static_cast<int>(card.beside.size());
+    Painter picture(width * columns, height), light(width / 2 * columns, height / 2);
     Random random(static_cast<std::uint64_t>(card.id.size()) * 131 +
                   static_cast<unsigned char>(card.id[0]) * 7 + static_cast<unsigned char>(card.id.back()));
-    Painter light(width / 2, height / 2);
-    card.paint({picture, tree ? &light : nullptr}, random);
+    for (int column = 0; column < columns; ++column) {
+      Painter one(width, height), itsLight(width / 2, height / 2);
+      const auto& paint = column == 0 ? card.paint : card.beside[static_cast<std::size_t>(column) - 1];
+      paint({one, tree ? &itsLight : nullptr}, random);
+      lay(one, picture, column * width);
+      lay(itsLight, light, column * (width / 2));
+    }
     picture.saveWebp(pv::joinPath(folderOf(card), card.id + ".webp"), pictureQuality);
     if (!tree) return;
     light.fillGaps();
     light.saveWebp(pv::joinPath(folderOf(card), card.id + lightEnding), lightQuality);
   });
-  for (const char* set : {"forest", "rocky", "alpine", "scenery"}) {
+  for (const char* set : {"forest", "rocky", "sheets", "alpine", "scenery"}) {
     pv::Json list = pv::Json::array();
     std::string path;
     for (const Card& card : cards) {
@@ -433,7 +491,8 @@ void makeCards(const std::string& folder) {
           .set("frameW", card.width)
           .set("frameH", card.height);
       if (!card.kind.empty()) entry.set("kind", card.kind);
-      if (card.folder == "forest" || card.folder == "rocky") entry.set("light", card.id + lightEnding);
+      if (!card.beside.empty()) entry.set("columns", static_cast<int>(card.beside.size()) + 1);
+      if (hasLight(card)) entry.set("light", card.id + lightEnding);
       list.push(entry);
       path = pv::joinPath(folderOf(card), "cards.json");
     }

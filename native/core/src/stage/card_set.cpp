@@ -1,9 +1,11 @@
 #include "card_set.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "look_values.h"
 #include "pv/base/file.h"
+#include "pv/base/number.h"
 #include "pv/world/files.h"
 
 namespace pv {
@@ -28,7 +30,8 @@ bool CardSet::add(Files& files, const std::string& folder) {
                    item["frameH"].numberOr(1),
                    item["footU"].numberOr(0.5f),
                    jsonStringOr(item["kind"], ""),
-                   isOn(item["flat"])};
+                   isOn(item["flat"]),
+                   std::max(toInt32(item["columns"].numberOr(1)), 1)};
   }
   return static_cast<bool>(index);
 }

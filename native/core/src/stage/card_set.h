@@ -16,6 +16,7 @@ struct Card {
   float frameW = 1, frameH = 1, footU = 0.5f;
   std::string kind;  // "rock", "stand", "shrub", "clump"
   bool flat = false;
+  int columns = 1;  // plants beside each other in the picture
 };
 
 // Cards by name, out of one folder and those that a look puts on top.

@@ -48,17 +48,17 @@ Cover LandCover::at(const Place& place) const {
       smoothstep01((place.level - 0.94f) / 0.04f) * (1 - smoothstep01((above - 60) / 150)) * (1 - heath);
   // Valleys are cleared, slopes are left to the wood; beside the road one looks into the open.
   const float slopes = smoothstep01((above - 10) / 170) * 0.55f + 0.35f * steep;
-  const float beside = 26 + 120 * smoothstep01((noise_.value(x / 260 + 9, z / 260) - 0.35f) / 0.3f);
+  const float beside = 6 + 120 * smoothstep01((noise_.value(x / 260 + 9, z / 260) - 0.35f) / 0.3f);
   cover.wood = (0.27f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
-               smoothstep01((place.fromRoad - beside) / 40) * smoothstep01((place.level - 0.68f) / 0.10f);
+               smoothstep01((place.fromRoad - beside) / 26) * smoothstep01((place.level - 0.58f) / 0.10f);
   // Boulders were cleared away beside the road.
   cover.stone = smoothstep01((place.fromRoad - 15) / 60) *
                 std::max(0.10f * heath + 0.8f * bare,
                          0.75f * smoothstep01((0.80f - place.level) / 0.16f) * (0.25f + heath)) *
                 (1 - 0.6f * snow);
   if (cover.wood > 0)
-    // At its edge stand rows of trees; the land rises behind them.
-    cover.trees = 11 * smoothstep01((cover.wood - woodRank(x, z) - 0.08f) / 0.25f) *
+    // Near the road one sees each tree. Farther out the land itself is as high as the wood behind its edge.
+    cover.trees = 10 * smoothstep01((place.fromRoad - 130) / 50) * smoothstep01((cover.wood - woodRank(x, z) - 0.08f) / 0.25f) *
                   (0.7f + 0.3f * noise_.value(x / 17, z / 17));
   return cover;
 }

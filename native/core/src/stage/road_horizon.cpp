@@ -74,7 +74,7 @@ float mountainsAt(float x, float z, const ValueNoise& noise) {
     const float height = ridge * ridge * below;
     sum += height * share;
     below = std::min(1.7f * height, 1.0f);
-    share *= 0.46f;
+    share *= 0.55f;
     const float turned =
         1.72f * x - 1.24f * z;  // 2.12 times as fine, and turned, or all would lie along the axes
     z = 1.24f * x + 1.72f * z;

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "facing.h"
+#include "farms.h"
 #include "guard_rails.h"
 #include "land_pictures.h"
 #include "pv/base/number.h"
@@ -19,10 +20,9 @@
 #include "road_markers.h"
 #include "road_pictures.h"
 #include "road_sides.h"
+#include "road_trees.h"
 #include "road_works.h"
-#include "upright_pictures.h"
 #include "value_noise.h"
-#include "wood_rows.h"
 
 namespace pv {
 
@@ -37,7 +37,6 @@ constexpr const char* rock = "#gpx/rock";
 constexpr const char* rockNormal = "#gpx/rock-normal";
 constexpr const char* cover = "#gpx/cover";
 constexpr const char* crowns = "#gpx/crowns";
-constexpr const char* woods = "#gpx/woods";
 
 std::uint32_t seedOf(std::string_view id) {
   std::uint32_t hash = 0x811C9DC5;
@@ -141,12 +140,10 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[rockNormal] = {std::move(layers.normals), false, true};
   scene.images[cover] = {paintCover(), false, true};
   scene.images[crowns] = {paintCrowns(), false, true};
-  scene.images[woods] = {paintWoods(), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
-  materials.ground = {
-      TextureSlot{grass, false}, flat, {rock, true}, {rockNormal, false}, {cover, false}, {crowns, false},
-      {woods, false}};
+  materials.ground = {TextureSlot{grass, false}, flat, {rock, true}, {rockNormal, false}, {cover, false},
+                      {crowns, false}, plain};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;
@@ -202,13 +199,16 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   ground.grow(landCover, horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
-  addWoodRows(*scene, road.line, ground, horizon, landCover, noise);
+  addFarms(*scene, road.line, ground, noise);
   report("Laying the road…");
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
   addAsphalt(*scene, rows, sections, ribbon);
   addRoadWorks(*scene, rows, sections, ground, ribbon);
   addGuardRails(*scene, rows, sections, ribbon);
   const int posts = addRoadMarkers(*scene, rows, sections, ribbon);
+  if (options.files)
+    plantTrees(*scene, *options.files,
+               {road.line, ground, horizon, landCover, noise, rows, sections, ribbon});
   addMaterials(*scene, ribbon);
 
   const std::int64_t land = trianglesOf(scene->ribbonTiles) + trianglesOf(scene->backdropTiles);

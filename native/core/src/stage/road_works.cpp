@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "pv/base/parallel.h"
 #include "pv/stage/mesh_builder.h"
 #include "pv/stage/scene.h"
+#include "repeating_noise.h"
 #include "ribbon_look.h"
 #include "road_ground.h"
 
@@ -68,13 +70,16 @@ class Row {
          {fromLeft.splat(0), fromLeft.splat(1), fromRight.splat(1), fromRight.splat(0)})
       mesh.splat.push_back(splat);
   }
-  std::array<Corner, 2> bank(std::size_t side) const {
-    const auto& [verge, foot] = section_.sides[side];
-    const float3 fall = outwards(side) * (foot.down - verge.down) + float3{0, foot.out - verge.out, 0};
-    const float3 normal = length(fall) > 0 ? normalize(fall) : float3{0, 1, 0};
-    const float3 low = at(side, foot);
-    const VertexColour colour = vertexColour(coverAt(low).colour);
-    return {Corner{at(side, verge), normal, colour}, Corner{low, normal, colour}};
+  // From its top to its foot.
+  std::array<Corner, 5> bank(std::size_t side) const {
+    const VertexColour colour = vertexColour(coverAt(at(side, section_.sides[side].foot)).colour);
+    std::array<Corner, 5> corners;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const float share = static_cast<float>(i) / static_cast<float>(corners.size() - 1);
+      const auto [point, normal] = onBank(place_, section_, side, share, look_);
+      corners[i] = {point, normal, colour};
+    }
+    return corners;
   }
 
   // Where the bank ends in front of a bridge: a face down to the land, across the whole road. It is left out where it
@@ -169,7 +174,34 @@ void joinVerges(MeshBuilder& mesh) {
   }
 }
 
+// Answers 0 to 1 for a place on a bank.
+float roughness(float3 p) {
+  constexpr float repeatsM = 660;
+  const float2 at = {(p.x + 0.8f * p.y) / repeatsM, (p.z - 0.8f * p.y) / repeatsM};
+  return 0.65f * repeatingNoise(at, 60, 60) + 0.35f * repeatingNoise(at, 150, 150);
+}
+
 }  // namespace
+
+// High banks have ribs and hollows, or they would be bent sheets.
+OnBank onBank(const RoadPlace& place, const RoadSection& section, std::size_t side, float share,
+              const RibbonLook& look) {
+  constexpr float stepM = 1.5f, highestM = 2.4f, smoothM = 4;
+  const auto& [verge, foot] = section.sides[side];
+  const float3 way = side == 0 ? place.side : -place.side;
+  const float3 top = place.point + way * (look.roadHalfWidth + verge.out) - float3{0, verge.down + section.sunk, 0};
+  const float3 fall = way * (foot.out - verge.out) - float3{0, foot.down - verge.down, 0};
+  const float size = length(fall);
+  if (size <= 0) return {top, {0, 1, 0}};
+  const float3 point = top + fall * share, down = fall * (1 / size);
+  const float3 normal = normalize(way * (foot.down - verge.down) + float3{0, foot.out - verge.out, 0});
+  const float high = std::min(std::max(size - smoothM, 0.0f) * 0.3f, highestM) * 4 * share * (1 - share);
+  if (high <= 0) return {point, normal};
+  const float here = roughness(point);
+  const float3 tilt = place.forward * (roughness(point + place.forward * stepM) - here) +
+                      down * (roughness(point + down * stepM) - here);
+  return {point + normal * (high * (2 * here - 0.7f)), normalize(normal - tilt * (2 * high / stepM))};
+}
 
 void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,
                   const RoadGround& ground, const RibbonLook& look) {
@@ -202,7 +234,10 @@ void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<Road
       joinVerges(verges);
       lastVerge = i + 1;
       for (const std::size_t side : {0, 1}) {
-        if (row.hasBank(side) || next.hasBank(side)) addStrip(banks, row.bank(side), next.bank(side));
+        if (!row.hasBank(side) && !next.hasBank(side)) continue;
+        const auto from = row.bank(side), to = next.bank(side);
+        for (std::size_t k = 0; k + 1 < from.size(); ++k)
+          addStrip(banks, {from[k], from[k + 1]}, {to[k], to[k + 1]});
       }
     }
     const float3 middle = rows[(first + last) / 2].place.point;

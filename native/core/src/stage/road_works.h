@@ -11,4 +11,11 @@ struct SceneData;
 void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,
                   const RoadGround& ground, const RibbonLook& look);
 
+// A place on the bank between a row's verge and the land below: share is 0 at its top and 1 at its foot.
+struct OnBank {
+  float3 point, normal;
+};
+OnBank onBank(const RoadPlace& place, const RoadSection& section, std::size_t side, float share,
+              const RibbonLook& look);
+
 }  // namespace pv

@@ -82,8 +82,8 @@ bool FrameContext::keeps(std::vector<bool> pv::stage::KeepSets::*set, const Mesh
 }
 
 bool FrameContext::castsCards(const CardRow& row) const {
-  if (!row.castsShadows || warming) return row.castsShadows;
-  return beside ? row.segmented && besideNear(row, 2) : pinned || lookAhead->castsCards(row.segment);
+  if (!row.castsShadows || warming || !row.segmented) return row.castsShadows;
+  return beside ? besideNear(row, 2) : pinned || lookAhead->castsCards(row.segment);
 }
 
 bool FrameContext::castsModels(const ModelRow& row) const {

@@ -81,7 +81,6 @@ struct Pipelines {
   platform::gpu::Pipeline roadBeside, shoulderBeside;  // of the stage beside the ridden one
   CoveragePipeline card, cardDepth, cardEqual, model;
   CoveragePipeline sward;                  // grass beside the road
-  CoveragePipeline woods;                  // of imported roads
   platform::gpu::Pipeline skin, skinOpen;  // open: hair, from both sides
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;

@@ -50,8 +50,7 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    mesh.wood = tile.name == "wood";
-    mesh.castsShadows = mesh.wood || tile.name == "markers" || tile.name == "rails" ||
+    mesh.castsShadows = tile.name == "markers" || tile.name == "rails" || tile.name == "farms" ||
                         tile.name == "bridge" || tile.name.starts_with("gate");
     if (!mesh.castsShadows) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {

@@ -37,7 +37,7 @@ RoadWorldInput roadWorldInput(const Options& options, const YourRoads& roads, co
   return {id, pv::joinPath(looksFolder(options), "gpx-ribbon.json"), roads.ifDirect(id)};
 }
 
-PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
+PreparedWorld buildRoadWorld(const RoadWorldInput& input, pv::Files& files, PrepareSink& sink) {
   PreparedWorld world;
   try {
     const auto route = input.route ? input.route : keptRoute(input.id);
@@ -56,7 +56,7 @@ PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
       sink.status(text);
     };
     std::shared_ptr<pv::SceneData> stage =
-        pv::buildRouteStage(*route, look, {.progress = progress, .seconds = platform::nowSeconds});
+        pv::buildRouteStage(*route, look, {progress, platform::nowSeconds, &files});
     sink.say(reportOf(*route, *stage));
     world.buildMs = static_cast<double>(stage->statistics.at("buildMs"));
     world.stage = std::move(stage);

@@ -3,6 +3,7 @@
 #include <string>
 
 namespace pv {
+class Files;
 struct ImportedRoute;
 }
 
@@ -22,8 +23,9 @@ struct RoadWorldInput {
 };
 RoadWorldInput roadWorldInput(const Options& options, const YourRoads& roads, const std::string& id);
 
-// The rider's own road as a place to ride through: made on this machine, without any download. On any thread.
-PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink);
+// The rider's own road as a place to ride through: made on this machine, without any download. On a thread that owns the
+// files meanwhile: the pictures of its trees.
+PreparedWorld buildRoadWorld(const RoadWorldInput& input, pv::Files& files, PrepareSink& sink);
 
 // For pictures and measured runs: the first of the GPX files on the command line becomes YourRoads::direct. True also
 // when there is none.

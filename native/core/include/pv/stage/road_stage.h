@@ -7,12 +7,14 @@
 
 namespace pv {
 
+class Files;
 struct ImportedRoute;
 struct SceneData;
 
 struct RouteStageOptions {
   std::function<void(const std::string& text)> progress;  // from the building thread
   std::function<double()> seconds;                        // a clock, to say how long the build took
+  Files* files = nullptr;  // where the pictures of trees come from; none: nothing grows there
 };
 
 // Makes an imported road into a place: asphalt with its verges, hills around it, mountains behind, and posts

@@ -10,33 +10,6 @@ namespace pvw {
 
 namespace {
 
-void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
-  frame.countFor("shadowCards");
-  const pv::SceneLighting& look = frame.ridden->look;
-  if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
-  frame.commands.setPipeline(frame.pipelines->shadowCard);
-  for (const CardRow& row : world.cards) {
-    if (!frame.castsCards(row)) continue;
-    pv::DrawUniforms draw = row.draw;
-    draw.b.z = 1;
-    draw.b.w = look.cardShadowGaps;
-    frame.uploadDraw(draw);
-    frame.setTexture(0, row.texture);
-    frame.drawCards(row);
-  }
-}
-
-void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primitives, std::uint32_t count,
-                     std::uint32_t first) {
-  for (const GpuPrimitive& primitive : primitives) {
-    pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
-    draw.b.z = primitive.cutout && primitive.texture ? 1.0f : 0.0f;
-    frame.uploadDraw(draw);
-    frame.setTexture(0, primitive.texture);
-    frame.drawPrimitive(primitive, count, first);
-  }
-}
-
 // Where the middle of the map lies, and how far its corners are.
 struct MapArea {
   pv::float3 centre;
@@ -61,6 +34,37 @@ std::vector<InstanceCell> near(const FrameContext& frame, const InstanceRow& row
       runs.push_back(cell);
   }
   return runs;
+}
+
+void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.countFor("shadowCards");
+  const pv::SceneLighting& look = frame.ridden->look;
+  if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
+  frame.commands.setPipeline(frame.pipelines->shadowCard);
+  const MapArea map(frame, look.shadowRadius);
+  for (const CardRow& row : world.cards) {
+    if (!frame.castsCards(row)) continue;
+    const std::vector<InstanceCell> cells = near(frame, row, map);
+    if (cells.empty()) continue;
+    pv::DrawUniforms draw = row.draw;
+    draw.b.z = 1;
+    draw.b.w = look.cardShadowGaps;
+    frame.uploadDraw(draw);
+    frame.setTexture(0, row.texture);
+    frame.commands.setBuffer(platform::ShaderStage::vertex, 18, row.instances);
+    for (const InstanceCell& cell : cells) frame.drawSquares(cell.count, cell.first);
+  }
+}
+
+void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primitives, std::uint32_t count,
+                     std::uint32_t first) {
+  for (const GpuPrimitive& primitive : primitives) {
+    pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+    draw.b.z = primitive.cutout && primitive.texture ? 1.0f : 0.0f;
+    frame.uploadDraw(draw);
+    frame.setTexture(0, primitive.texture);
+    frame.drawPrimitive(primitive, count, first);
+  }
 }
 
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {

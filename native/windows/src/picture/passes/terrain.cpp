@@ -79,18 +79,10 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
     frame.uploadDraw(draw);
     for (const std::size_t i : order) {
       const LandMesh& mesh = world.ribbon[i];
-      if (mesh.castsShadows == standing && !mesh.wood &&
-          !tooFar(mesh.cull, frame.constants) && frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
+      if (mesh.castsShadows == standing && !tooFar(mesh.cull, frame.constants) &&
+          frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
         drawLandMesh(frame, mesh);
     }
-  }
-}
-
-void drawWoods(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
-  frame.commands.setPipeline(frame.pipelines->woods(frame.targets.multisampled()));
-  for (const std::size_t i : drawingOrder(world.ribbon, frame, nearestFirst)) {
-    const LandMesh& mesh = world.ribbon[i];
-    if (mesh.wood && !tooFar(mesh.cull, frame.constants) && frame.inFrustum(mesh.bounds)) frame.drawMesh(mesh);
   }
 }
 
@@ -103,7 +95,6 @@ void drawLand(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
     drawBackdrop(frame, world, false);
     drawRibbon(frame, world, false);
   }
-  if (world.stage->importedRoute) drawWoods(frame, world, nearestFirst);
 }
 
 // Hides the steps in the ground where one stage's land gives way to the other's.

@@ -769,7 +769,7 @@ static const float2 corner[6] = {float2(0, 0), float2(1, 0), float2(1, 1), float
 
 struct CardInstance {
   float4 posSx;  // position; width, negative when mirrored
-  float4 syYaw;  // height, yaw, rise to the right a metre
+  float4 syYaw;  // height, yaw, rise to the right a metre, column of its picture
   float4 tint;
 };
 

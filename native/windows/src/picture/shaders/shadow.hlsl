@@ -1,5 +1,5 @@
 // What throws shadows, depth only, into the sun's map or a rider's tile. f.shadowVP is that of the map.
-// d.b: z cut out by alpha, w share of gaps between leaves.
+// d.b: z cut out by alpha, w share of gaps between leaves. d.e.y as cards.hlsl has it.
 
 Texture2D<float4> tPhoto : register(t0);
 
@@ -25,7 +25,7 @@ ShadowOut sh_card_v(uint id : SV_VertexID) {
   float x = (uv.x - d.a.z) * d.a.x * i.posSx.w;
   float y = uv.y * d.a.y * i.syYaw.x;
   o.pos = toMap(foot + right * x + float3(0, y, 0));
-  o.uv = float2(uv.x, 1 - uv.y);
+  o.uv = float2((uv.x + i.syYaw.w) / max(d.e.y, 1), 1 - uv.y);
   o.leaf = float2(x, y);
   o.phase = 97 * eH(floor(i.posSx.xz));
   if (jointHides(foot.xz, false)) o.pos = float4(0, 0, 2, 1);

@@ -47,8 +47,8 @@ void letTexturesGo(App& app, double now) {
 WorldOrder worldOrder(App& app, const std::string& worldId, Store& store) {
   WorldOrder order;
   if (pv::isGpxWorldId(worldId)) {
-    order.build = [input = roadWorldInput(app.options, app.roads, worldId)](PrepareSink& sink) {
-      return buildRoadWorld(input, sink);
+    order.build = [input = roadWorldInput(app.options, app.roads, worldId), &store](PrepareSink& sink) {
+      return buildRoadWorld(input, store, sink);
     };
   } else {
     order.build = [input = prepareInput(app.options, worldId), &store](PrepareSink& sink) {
