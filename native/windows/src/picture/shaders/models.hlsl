@@ -102,7 +102,7 @@ void dissolve(float2 pixel) {
 // Light gets a little way through skin: it is warm where shade begins.
 float3 fleshTone(float3 albedo, float3 n) {
   float edge = saturate(1 - abs(dot(n, f.sunDir.xyz) - 0.12) * 2.6);
-  return albedo * lerp(float3(0.90, 0.82, 0.76), float3(0.93, 0.78, 0.70), edge);
+  return albedo * lerp(float3(0.92, 0.86, 0.81), float3(0.95, 0.82, 0.75), edge);
 }
 
 // And a broad, weak sheen lies on it. lit: the colour that it has in this light.
