@@ -223,7 +223,7 @@ void liftHem(Surface& jersey) {
       const float around = static_cast<float>(k) / static_cast<float>(columns - 1);
       const float front = .5f + .5f * std::sin(2 * std::numbers::pi_v<float> * around);
       const float lift =
-          .036f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
+          .064f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
       std::size_t at = first;
       while (at + 1 < last && from.rows[at + 1].along < along + lift) ++at;
       const float share = pv::clamp01((along + lift - from.rows[at].along) /
@@ -239,7 +239,7 @@ void liftHem(Surface& jersey) {
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
-  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .05f, 0);
+  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .085f, 0);
   shorts.back().wide -= .003f;  // out of the jersey's way
   shorts.back().deep -= .003f;
   Surface hips = blendThighs(b, b.loft(shorts, rightward, 2.2f));
