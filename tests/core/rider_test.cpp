@@ -78,6 +78,21 @@ TEST_F(rider, handsHoldTheTurnedBars) {
   }
 }
 
+TEST_F(rider, rocksTheHipsBelowQuietShoulders) {
+  pv::RiderFrame frame;
+  frame.feetOnPedals = frame.handsOnBars = frame.bodyMotion = true;
+  frame.sway.hipRoll = 0.04;
+  model->pose(frame);
+  const auto tilt = [&](std::int32_t left, std::int32_t right) {
+    return (at(left).y - at(right).y) / apart(at(left), at(right));
+  };
+  const auto& [leftLeg, rightLeg] = model->rigMap.legs;
+  const auto& [leftArm, rightArm] = model->rigMap.arms;
+  EXPECT_NEAR(tilt(leftLeg.thigh, rightLeg.thigh), 0.04f, 0.001f);
+  EXPECT_LT(std::fabs(tilt(leftArm.upperArm, rightArm.upperArm)), 0.015f);
+  EXPECT_LT(apart(at(rightArm.hand), pointOf(model->rigMap.fork, rightArm.anchorInFork)), 0.001f);
+}
+
 // Out of reach, a limb would part from its hand or foot.
 TEST_F(rider, limbsReachPedalsAndBarsInEveryPosture) {
   const auto sizes = [&] {

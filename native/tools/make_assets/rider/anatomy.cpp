@@ -1,6 +1,7 @@
 #include "make_assets/rider/anatomy.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "pv/math/vector.h"
 
@@ -27,8 +28,10 @@ float trunk(float around, float metres) {
   const float side = fromSpine(around);
   // A shoulder blade: its inner edge runs beside the spine, outwards as it goes down.
   const float edge = side - .062f - .30f * std::fmax(.640f - metres, 0.0f);
-  const float blade = pv::smoothstep01((edge + .012f) / .024f) * (1 - pv::smoothstep01((edge - .030f) / .085f));
-  const float high = pv::smoothstep01((metres - .500f) / .050f) * (1 - pv::smoothstep01((metres - .640f) / .060f));
+  const float blade =
+      pv::smoothstep01((edge + .012f) / .024f) * (1 - pv::smoothstep01((edge - .030f) / .085f));
+  const float high =
+      pv::smoothstep01((metres - .500f) / .050f) * (1 - pv::smoothstep01((metres - .640f) / .060f));
   float out = .013f * blade * high;
   out += .007f * both(side, metres, .190f, .470f, .060f, .100f);  // the broad muscle below the arm
   out += .006f * both(side, metres, .040f, .350f, .022f, .110f);  // beside the spine
@@ -43,12 +46,18 @@ float trunk(float around, float metres) {
 float jersey(float around, float metres) {
   const float side = fromSpine(around);
   float out = trunk(around, metres);
-  // Three pockets: a jacket in the middle one, something to eat in the others.
-  const float filled =
-      pv::smoothstep01((metres - .165f) / .03f) * (1 - pv::smoothstep01((metres - .285f) / .035f));
-  out += filled * (.013f * std::exp(-std::pow(side / .036f, 4.0f)) +
-                   .009f * std::exp(-std::pow((side - .092f) / .034f, 4.0f)));
-  return out;
+  // Three pockets: a rolled jacket in the middle one, bars to its right and something flat to its left.
+  const auto thing = [&](float middle, float wide, float top, float thick) {
+    const float high =
+        pv::smoothstep01((metres - .170f) / .028f) * (1 - pv::smoothstep01((metres - top) / .022f));
+    return thick * high * std::exp(-std::pow((around - middle) / wide, 4.0f));
+  };
+  out += thing(.750f, .034f, .288f, .018f) + thing(.843f, .027f, .295f, .016f) +
+         thing(.658f, .034f, .272f, .010f);
+  // Above the hips cloth is pushed together where the back bends.
+  const float waist = both(side, metres, .205f, .375f, .085f, .070f);
+  const float slant = metres + .16f * side + .006f * std::sin(around * 19);
+  return out + .0042f * waist * std::sin(slant * 2 * std::numbers::pi_v<float> / .046f);
 }
 
 float arm(float around, float metres) {

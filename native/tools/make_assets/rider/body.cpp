@@ -16,15 +16,15 @@ using pv::float3;
 // --- the rings, in metres, drawn for the right side ---
 
 const std::vector<Ring> torsoRings = {
-    {{-.402f, 1.080f, 0}, .060f, .028f},    {{-.382f, 1.104f, 0}, .108f, .078f},
-    {{-.342f, 1.153f, 0}, .132f, .110f},    {{-.2845f, 1.2216f, 0}, .131f, .109f},
-    {{-.1914f, 1.3084f, 0}, .125f, .101f},  {{-.0813f, 1.3856f, 0}, .134f, .111f},
-    {{.0318f, 1.4457f, 0}, .161f, .118f},   {{.1053f, 1.4777f, 0}, .168f, .102f},
-    {{.1515f, 1.4993f, 0}, .146f, .081f},   {{.1812f, 1.5186f, 0}, .096f, .067f},
+    {{-.402f, 1.080f, 0}, .060f, .028f},   {{-.382f, 1.104f, 0}, .108f, .078f},
+    {{-.342f, 1.153f, 0}, .132f, .110f},   {{-.2845f, 1.2216f, 0}, .131f, .109f},
+    {{-.1914f, 1.3084f, 0}, .125f, .101f}, {{-.0813f, 1.3856f, 0}, .134f, .111f},
+    {{.0318f, 1.4457f, 0}, .161f, .118f},  {{.1053f, 1.4777f, 0}, .168f, .102f},
+    {{.1515f, 1.4993f, 0}, .146f, .081f},  {{.1812f, 1.5186f, 0}, .096f, .067f},
     {{.2058f, 1.5378f, 0}, .061f, .065f}};
 const std::vector<Ring> neckRings = {{{.170f, 1.486f, 0}, .054f, .052f},
-                                     {{.220f, 1.550f, 0}, .053f, .062f},
-                                     {{.280f, 1.582f, 0}, .052f, .064f}};
+                                     {{.223f, 1.545f, 0}, .055f, .063f},
+                                     {{.288f, 1.567f, 0}, .054f, .064f}};
 const std::vector<Ring> headRings = {{{.280f, 1.592f, 0}, .018f, .022f}, {{.276f, 1.604f, 0}, .033f, .050f},
                                      {{.266f, 1.631f, 0}, .050f, .076f}, {{.257f, 1.671f, 0}, .065f, .096f},
                                      {{.251f, 1.716f, 0}, .075f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
@@ -51,9 +51,9 @@ const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072
 struct LimbRing {
   float share, wide, deep, ahead;
 };
-constexpr LimbRing thighRings[] = {{-.12f, .028f, .035f, 0},   {-.08f, .046f, .060f, 0},
-                                   {.02f, .059f, .086f, 0},    {.22f, .070f, .092f, .004f},
-                                   {.50f, .069f, .083f, .01f}, {.75f, .058f, .067f, .007f},
+constexpr LimbRing thighRings[] = {{-.12f, .028f, .035f, 0},    {-.08f, .046f, .060f, 0},
+                                   {.02f, .059f, .086f, 0},     {.22f, .070f, .092f, .004f},
+                                   {.50f, .069f, .083f, .01f},  {.75f, .058f, .067f, .007f},
                                    {.92f, .050f, .055f, .001f}, {1, .0485f, .054f, .002f}};
 constexpr LimbRing shinRings[] = {{.10f, .0440f, .051f, -.001f}, {.28f, .0535f, .060f, -.016f},
                                   {.47f, .0430f, .048f, -.012f}, {.70f, .0290f, .035f, -.004f},
@@ -223,7 +223,7 @@ void liftHem(Surface& jersey) {
       const float around = static_cast<float>(k) / static_cast<float>(columns - 1);
       const float front = .5f + .5f * std::sin(2 * std::numbers::pi_v<float> * around);
       const float lift =
-          .036f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
+          .064f / length * pv::smoothstep01(front * 1.6f) * (1 - pv::smoothstep01(along / .35f));
       std::size_t at = first;
       while (at + 1 < last && from.rows[at + 1].along < along + lift) ++at;
       const float share = pv::clamp01((along + lift - from.rows[at].along) /
@@ -239,7 +239,7 @@ void liftHem(Surface& jersey) {
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
-  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .05f, 0);
+  std::vector<Ring> shorts = cut(rings, 0, jerseyHem + .085f, 0);
   shorts.back().wide -= .003f;  // out of the jersey's way
   shorts.back().deep -= .003f;
   Surface hips = blendThighs(b, b.loft(shorts, rightward, 2.2f));
@@ -270,7 +270,6 @@ void addArm(Builder& b, bool left) {
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
   b.addCloth(Garment::sleeve, side(worn), joints, charts::sleeve, paints::sleeve);
   b.addAlong(Material::arm, side(bare(skin, rings, sleeve)), joints, {}, paints::arm);
-
 }
 
 void addHand(Builder& b, bool left) {
@@ -288,22 +287,36 @@ void addHand(Builder& b, bool left) {
     float thick;
     float3 points[5];
   };
-  constexpr Finger fingers[] = {
-      {.0098f,
-       {{.612f, 1.049f, .219f}, {.645f, 1.040f, .229f}, {.660f, 1.016f, .227f}, {.659f, 1.000f, .211f},
-        {.653f, .993f, .194f}}},
-      {.0102f,
-       {{.603f, 1.042f, .232f}, {.634f, 1.027f, .242f}, {.650f, 1.000f, .239f}, {.654f, .982f, .222f},
-        {.650f, .975f, .204f}}},
-      {.0098f,
-       {{.588f, 1.034f, .240f}, {.614f, 1.014f, .249f}, {.625f, .989f, .243f}, {.623f, .978f, .225f},
-        {.615f, .976f, .207f}}},
-      {.0086f,
-       {{.572f, 1.027f, .243f}, {.594f, 1.007f, .249f}, {.602f, .988f, .241f}, {.599f, .979f, .224f},
-        {.592f, .980f, .207f}}},
-      {.0112f,
-       {{.552f, 1.050f, .194f}, {.578f, 1.043f, .181f}, {.604f, 1.032f, .1785f}, {.622f, 1.022f, .1815f},
-        {.636f, 1.014f, .185f}}}};
+  constexpr Finger fingers[] = {{.0098f,
+                                 {{.612f, 1.049f, .219f},
+                                  {.645f, 1.040f, .229f},
+                                  {.660f, 1.016f, .227f},
+                                  {.659f, 1.000f, .211f},
+                                  {.653f, .993f, .194f}}},
+                                {.0102f,
+                                 {{.603f, 1.042f, .232f},
+                                  {.634f, 1.027f, .242f},
+                                  {.650f, 1.000f, .239f},
+                                  {.654f, .982f, .222f},
+                                  {.650f, .975f, .204f}}},
+                                {.0098f,
+                                 {{.588f, 1.034f, .240f},
+                                  {.614f, 1.014f, .249f},
+                                  {.625f, .989f, .243f},
+                                  {.623f, .978f, .225f},
+                                  {.615f, .976f, .207f}}},
+                                {.0086f,
+                                 {{.572f, 1.027f, .243f},
+                                  {.594f, 1.007f, .249f},
+                                  {.602f, .988f, .241f},
+                                  {.599f, .979f, .224f},
+                                  {.592f, .980f, .207f}}},
+                                {.0112f,
+                                 {{.552f, 1.050f, .194f},
+                                  {.578f, 1.043f, .181f},
+                                  {.604f, 1.032f, .1785f},
+                                  {.622f, 1.022f, .1815f},
+                                  {.636f, 1.014f, .185f}}}};
   for (const Finger& finger : fingers) {
     constexpr float sizes[] = {1.10f, 1, .93f, .86f, .50f};
     std::vector<Ring> rings;
@@ -357,15 +370,15 @@ void addHead(Builder& b) {
     b.add(Material::head, surface, holdAll(surface, head), chart, paint);
   };
   const Detail& detail = b.detail();
-  addFixed(detail.fine() ? sculptHead(64, 50) : sculptHead(detail.body, std::max(detail.body, 6)), charts::face,
-           paints::face);
+  addFixed(detail.fine() ? sculptHead(64, 50) : sculptHead(detail.body, std::max(detail.body, 6)),
+           charts::face, paints::face);
   Surface ear = b.smallLoft({{{.237f, 1.705f, .066f}, .010f, .012f},
-                                   {{.233f, 1.708f, .076f}, .014f, .021f},
-                                   {{.227f, 1.711f, .084f}, .0165f, .027f},
-                                   {{.225f, 1.712f, .087f}, .0140f, .022f},
-                                   {{.227f, 1.708f, .081f}, .0090f, .018f},
-                                   {{.229f, 1.707f, .078f}, .0030f, .006f}},
-                                  {1, 0, 0}, 2, {0, 0, 1});
+                             {{.233f, 1.708f, .076f}, .014f, .021f},
+                             {{.227f, 1.711f, .084f}, .0165f, .027f},
+                             {{.225f, 1.712f, .087f}, .0140f, .022f},
+                             {{.227f, 1.708f, .0845f}, .0090f, .018f},
+                             {{.229f, 1.707f, .0835f}, .0030f, .006f}},
+                            {1, 0, 0}, 2, {0, 0, 1});
   for (float3& p : ear.positions) p.z -= .24f * (1.738f - p.y);  // the lobe lies close to the jaw
   addFixed(ear, charts::ear, paints::skin);
   addFixed(mirrored(ear), charts::ear, paints::skin);
@@ -403,9 +416,11 @@ void addLenses(Builder& b) {
   const int steps = b.detail().fine() ? 22 : 12;
   std::vector<Ring> rings;
   for (int i = -steps; i <= steps; ++i) {
-    const float t = static_cast<float>(i) / static_cast<float>(steps), aside = std::fabs(t), angle = t * reach;
+    const float t = static_cast<float>(i) / static_cast<float>(steps), aside = std::fabs(t),
+                angle = t * reach;
     const float lens = 1 - pv::smoothstep01((aside - .34f) / .34f), notch = std::exp(-t * t * 130);
-    const float top = 1.751f - .007f * pv::smoothstep01(aside), bottom = top - .007f - .041f * lens + .020f * notch;
+    const float top = 1.751f - .007f * pv::smoothstep01(aside),
+                bottom = top - .007f - .041f * lens + .020f * notch;
     rings.push_back({{.251f + .113f * std::cos(angle), (top + bottom) / 2, .090f * std::sin(angle)},
                      (top - bottom) / 2,
                      .0016f});
@@ -474,7 +489,7 @@ std::vector<std::vector<Ring>> shadingBodies() {
   bodies.push_back({{{.220f, 1.765f, 0}, .11f, .12f}, {{.210f, 1.805f, 0}, .10f, .11f}});  // the helmet
   for (const std::size_t head : {std::size_t{2}, bodies.size() - 1})
     for (Ring& ring : bodies[head]) ring.centre += headShift();
-  bodies.push_back({{{-.43f, 1.07f, 0}, .06f, .02f}, {{-.2f, 1.06f, 0}, .02f, .02f}});     // the saddle
+  bodies.push_back({{{-.43f, 1.07f, 0}, .06f, .02f}, {{-.2f, 1.06f, 0}, .02f, .02f}});  // the saddle
   return bodies;
 }
 

@@ -42,7 +42,7 @@ float distanceTo(float3 place) {
   p.z = std::fabs(p.z);
   float d = ellipsoid(p, {-.010f, .038f, 0}, {.101f, .089f, .079f});
   d = joined(d, ellipsoid(p, {.022f, -.034f, 0}, {.066f, .078f, .058f}), .030f);
-  d = joined(d, limb(p, {-.025f, -.050f, 0}, {-.110f, -.105f, 0}, .044f, .044f), .030f);  // the neck
+  d = joined(d, limb(p, {-.025f, -.050f, 0}, {-.110f, -.105f, 0}, .040f, .038f), .030f);  // the neck
   const float3 corner = {-.002f, -.066f, .0480f};                                         // of the jaw
   d = joined(d, limb(p, corner, {.064f, -.108f, .013f}, .0135f, .0165f), .022f);
   d = joined(d, limb(p, corner, {-.014f, -.006f, .0610f}, .0135f, .0120f), .020f);
@@ -97,6 +97,11 @@ Surface sculptHead(int round, int rows) {
   Surface out;
   out.round = round;
   const bool fine = rows > 30;
+  // Below the jaw it is closed by a fan, which ends at the throat.
+  const float3 throat = {middle.x + .010f, chin + .022f, 0};
+  out.rows.push_back({throat, 0, true});
+  out.positions.assign(out.columns(), throat);
+  out.normals.assign(out.columns(), {0, -1, 0});
   for (int k = 0; k <= round; ++k) {  // most of them lie where the face is
     const float turn = static_cast<float>(k) / static_cast<float>(round);
     out.turns.push_back(turn + (fine ? .62f / full * std::sin(full * turn) : 0));

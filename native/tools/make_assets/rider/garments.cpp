@@ -69,7 +69,8 @@ float creaseAt(Garment garment, float around, float metres) {
       constexpr float girth = .95f;
       const float zip = std::fabs(around - .25f) * girth;
       return out * pv::smoothstep01((zip - .004f) / .012f) +
-             .0022f * (1 - pv::smoothstep01((zip - .005f) / .003f)) * pv::smoothstep01((zip - .0005f) / .002f);
+             .0022f * (1 - pv::smoothstep01((zip - .005f) / .003f)) *
+                 pv::smoothstep01((zip - .0005f) / .002f);
     }
     case Garment::sleeve:
       return .0066f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +

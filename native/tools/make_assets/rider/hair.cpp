@@ -95,9 +95,8 @@ class Wig {
     model.images.push_back(picture.pngBytes());
     model.materials.push_back({"hair", {1, 1, 1, 1}, 0, true, true});
     mesh_.material = 0;
-    for (float3& p : mesh_.positions) p += toFile(headShift());
     model.meshes.push_back({"hair", {mesh_}});
-    model.nodes.push_back({"hair", -1, {}, 0, -1});
+    model.nodes.push_back({"hair", -1, toFile(headShift()), 0, -1});
     tools::writeGlb(file, model);
   }
 

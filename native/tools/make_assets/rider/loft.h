@@ -32,7 +32,7 @@ struct Surface {
   int round = 0;
   std::vector<Row> rows;
   std::vector<pv::float3> positions, normals;  // round + 1 a row
-  std::vector<float> turns;  // where round it each column lies, 0 to 1; none: evenly
+  std::vector<float> turns;                    // where round it each column lies, 0 to 1; none: evenly
   bool mirrored = false;
 
   std::size_t columns() const { return static_cast<std::size_t>(round) + 1; }

@@ -20,7 +20,7 @@ constexpr JointPlace joints[jointCount] = {
     {"spine1", spine0, {-.195f, 1.315f, 0}},
     {"spine2", spine1, {-.035f, 1.418f, 0}},
     {"neck", spine2, {.178f, 1.522f, 0}},
-    {"head", neck, {.260f, 1.577f, 0}},
+    {"head", neck, {.268f, 1.561f, 0}},
     {"thigh_l", pelvis, {-0.320f, 1.170f, -0.087f}},
     {"thigh_r", pelvis, {-0.320f, 1.170f, 0.087f}},
     {"calf_l", thighL, {-0.0686f, 0.7499f, -0.1208f}},

@@ -103,7 +103,7 @@ void dissolve(float2 pixel) {
 // Light gets a little way through skin: it is warm where shade begins.
 float3 fleshTone(float3 albedo, float3 n) {
   float edge = saturate(1 - abs(dot(n, f.sunDir.xyz) - 0.12) * 2.6);
-  return albedo * lerp(float3(0.90, 0.82, 0.76), float3(0.93, 0.78, 0.70), edge);
+  return albedo * lerp(float3(0.92, 0.86, 0.81), float3(0.95, 0.82, 0.75), edge);
 }
 
 // And a broad, weak sheen lies on it. lit: the colour that it has in this light.
@@ -201,19 +201,22 @@ float4 cloth_f(ModelOut i) : SV_Target {
   float band = (1 - smoothstep(0.0022, 0.0030, away)) * seen, groove = (1 - smoothstep(0.0004, 0.0012, away)) * seen;
   float edge = (1 - smoothstep(0, 0.003, seams.b * 0.040)) * seen;
 
-  float3 n = folded(normalize(i.normal), i.world, seams.a * 0.008);
+  // Where one looks along the cloth a step on the screen is too far for its slope.
+  float3 smooth = normalize(i.normal), view = normalize(f.camPos.xyz - i.world);
+  float3 n = normalize(lerp(smooth, folded(smooth, i.world, seams.a * 0.008), saturate(3 * abs(dot(smooth, view)))));
   float3 bent = bend(n, i.world, i.uv, (weave.xy * 2 - 1) * near);
   float open = lerp(0.5, 1, seams.g) * lerp(1, 0.55 + 0.45 * weave.z, near);
-  float3 dyed = 0.02 + 0.98 * kit.rgb;  // no dye swallows all light: black cloth shows its folds too
+  float3 dyed = 0.032 + 0.968 * kit.rgb;  // no dye swallows all light: black cloth shows its folds too
   float3 albedo = dyed * lerp(1, 0.5 + 0.5 * weave.z, near) * (1 - 0.10 * band - 0.35 * groove - 0.25 * edge);
   float3 c = lightOn(albedo * lerp(0.75, 1, seams.g), bent, i.world, 0, open);
 
-  float3 view = normalize(f.camPos.xyz - i.world), sun = f.sunDir.xyz;
+  float3 sun = f.sunDir.xyz;
   float gloss = exp2(2 + 6 * (1 - table.y));
   float ndh = saturate(dot(bent, normalize(view + sun)));
   float sunlit = saturate(dot(bent, sun)) * lerp(1, shadowAt(i.world, n).x, f.shadow.x);
   float shine = 0.04 * (gloss + 8) / 8 * pow(ndh, gloss) * weave.w;
-  float rim = pow(1 - saturate(dot(bent, view)), 4);
+  float facing = dot(bent, view);  // below nothing in an armpit, where sleeve and trunk share their normals
+  float rim = pow(1 - saturate(facing), 4) * saturate(1 + 5 * facing);
   float3 sky = lerp(f.hemiGround.rgb, f.hemiSky.rgb, 0.5 * n.y + 0.5);
   c += f.sunColor.rgb * sunlit * shine + sky * rim * table.z * 0.25 * open;
 
