@@ -55,7 +55,7 @@ float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement)
   constexpr float chest = 1, behind = -0.3f;  // metres
   const pv::float3 at = pv::translationOf(placement.world);
   const float away = pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z});
-  return placement.gap < behind ? pv::clamp01(4 * (3.75f - away)) : pv::clamp01(5 - 2 * away);
+  return placement.gap < behind ? pv::clamp01(10 * (3.65f - away)) : pv::clamp01(5 - 2 * away);
 }
 
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
