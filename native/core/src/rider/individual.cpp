@@ -27,7 +27,7 @@ Span spanAt(const Individual& rider, double seconds, double length, std::uint32_
 
 Individual individualOf(std::uint32_t seed) {
   constexpr std::int32_t hairColours[] = {0x17120F, 0x2A1D15, 0x3B2718, 0x54381F,
-                                          0x7A5630, 0xA88552, 0x6B6662};
+                                          0x7A5630, 0xA88552, 0x6E3B1F};
   RngState random = hashMix(seed, 0x51DE);
   const auto between = [&](double low, double high) { return low + (high - low) * nextUnit(random); };
   const auto oneOf = [&](const auto& list) {

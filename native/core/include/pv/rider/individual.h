@@ -19,7 +19,7 @@ struct Individual {
   std::uint32_t seed = 0;
 };
 Individual individualOf(std::uint32_t seed);
-inline constexpr std::array<std::int32_t, 3> othersHairStyles = {1, 4, 5};      // that need hair of their own
+inline constexpr std::array<std::int32_t, 3> othersHairStyles = {1, 5, 6};      // that need hair of their own
 inline constexpr std::array<const char*, 2> othersHelmets = {"aero", "round"};  // files beside the model
 
 // What the posture depends on in a moment of a ride.

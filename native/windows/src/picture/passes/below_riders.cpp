@@ -25,7 +25,8 @@ void darkenBelowRiders(FrameContext& frame, bool ownRider, const OtherRiders& ot
   if (ownRider) add(frame.riderPoint, frame.roadDirection);
   if (!frame.pinned)
     for (const pv::mp::RiderPlacement& other : others.placements)
-      add(pv::translationOf(other.world), {other.world[0], 0, other.world[2]});
+      if (goneBefore(eye, other) < 1)
+        add(pv::translationOf(other.world), {other.world[0], 0, other.world[2]});
   std::ranges::sort(std::span(riders).first(count), {}, &Near::away);
 
   std::array<pv::float4, FixedObjects::mostRiders> places = {};

@@ -41,15 +41,6 @@ float firstJoint(const OtherRiders& others, std::size_t rider, const SkinnedPart
   return static_cast<float>(rider * each + part.firstJoint);
 }
 
-// Who is too close to the eye would fill the picture, and who rides behind the user would stand in it cut off at the
-// waist. 0: there, 1: gone; on the way from one to the other is a veil of dots that is seen no longer than it must.
-float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement) {
-  constexpr float chest = 1, behind = -0.3f;  // metres
-  const pv::float3 at = pv::translationOf(placement.world);
-  const float away = pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z});
-  return placement.gap < behind ? pv::clamp01(4 * (3.75f - away)) : pv::clamp01(5 - 2 * away);
-}
-
 bool inView(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {
   constexpr float reach = 2.5f;  // of a rider and the bicycle, from the road below them
   const pv::float4& origin = frame.constants.origin;
@@ -59,6 +50,13 @@ bool inView(const FrameContext& frame, const pv::mp::RiderPlacement& placement) 
 }
 
 }  // namespace
+
+float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement) {
+  constexpr float chest = 1, behind = -0.3f;  // metres
+  const pv::float3 at = pv::translationOf(placement.world);
+  const float away = pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z});
+  return placement.gap < behind ? pv::clamp01(10 * (3.65f - away)) : pv::clamp01(5 - 2 * away);
+}
 
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
   if (others.placements.empty() || world.otherRiders.empty()) return;

@@ -6,7 +6,10 @@
 // needs and leaves nothing that the next one relies on.
 namespace pv {
 struct Individual;
+namespace mp {
+struct RiderPlacement;
 }
+}  // namespace pv
 
 namespace pvw {
 
@@ -44,6 +47,9 @@ struct RiderPartDraw {
 void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how);
 void drawRider(FrameContext& frame, const GpuWorld& world);
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
+// Who is too close to the eye would fill the picture, and who rides behind the user would stand in it cut off at the
+// waist. 0: there, 1: gone; on the way from one to the other is a veil of dots that is seen no longer than it must.
+float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement);
 void drawDrapes(FrameContext& frame, const GpuWorld& world);
 
 }  // namespace pvw

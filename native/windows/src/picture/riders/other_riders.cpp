@@ -75,6 +75,12 @@ pv::Individual individualOf(const pv::mp::Rider& rider, const DrawnCompany& comp
   return who;
 }
 
+// Metres beside the line that a rider has chosen: nobody holds it to a hand's breadth, and a row of riders is no ruler.
+float wander(const pv::Individual& who, double seconds) {
+  return static_cast<float>(0.15 * std::sin(who.crankAngle + 0.31 * seconds) +
+                            0.07 * std::sin(2.3 * who.crankAngle + 0.83 * seconds));
+}
+
 // Races say how large their riders are; of people in a room nobody knows it.
 pv::float3 sizeOf(const pv::mp::Rider& rider, const pv::Individual& who) {
   const bool guessed = rider.kind == pv::mp::Rider::Kind::person;
@@ -154,7 +160,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.distance = distance;
     moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
-    input.lane = rider.lateral;
+    input.lane = rider.lateral + wander(moving.who, moving.seconds);
     input.fallbackHeading = heading;
     input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
     input.ds = ridden < 0 || ridden > 5 ? 0 : ridden;  // a jump is no riding

@@ -14,6 +14,30 @@ using platform::gpu::Levels;
 using platform::gpu::Texture;
 using pv::apparel::GarmentImage;
 
+namespace {
+
+// What several kits show alike: the cloth of one club, helmets of one colour. The kits hold it.
+class SharedTextures {
+ public:
+  template <typename Make>
+  Texture get(const std::string& key, const Make& make) {
+    {
+      const std::lock_guard lock(mutex_);
+      if (Texture known = textures_[key].lock()) return known;
+    }
+    Texture made = make();
+    const std::lock_guard lock(mutex_);
+    textures_[key] = made;
+    return made;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<std::string, std::weak_ptr<const platform::gpu::TextureInfo>> textures_;
+};
+
+}  // namespace
+
 struct Wardrobe::Measures {
   std::string folder;
   platform::gpu::Device gpu;
@@ -21,6 +45,7 @@ struct Wardrobe::Measures {
   std::vector<pv::GLB::Material> materials;
   std::unique_ptr<const pv::apparel::GarmentMap> map;  // null: colours only
   std::shared_ptr<const ClothSurface> surface;
+  std::unique_ptr<SharedTextures> shared = std::make_unique<SharedTextures>();
 };
 
 namespace {
@@ -61,6 +86,14 @@ std::shared_ptr<const ClothSurface> makeSurface(const platform::gpu::Device& gpu
   surface->tileMetres = map.tileMetres;
   if (!surface->panels || !surface->material || !surface->fabrics || !surface->panelTable) return nullptr;
   return surface;
+}
+
+// Of what the garments' atlas shows of a kit.
+std::string clothKey(const KitOrder& order) {
+  pv::apparel::KitDesign cloth = order.design;
+  for (const char* const other : {"helmet", "shoes", "bike"}) cloth.colours.erase(other);
+  return pv::apparel::kitKey(cloth) + "|" + std::to_string(order.skin) + "|" +
+         std::to_string(order.atlasSize);
 }
 
 std::string keyOf(const KitOrder& order) {
@@ -124,7 +157,7 @@ Texture paintCloth(const platform::gpu::Device& gpu, const pv::apparel::GarmentM
 
 void recolourModel(const platform::gpu::Device& gpu, const pv::GLB& model,
                    const std::vector<pv::GLB::Material>& materials, const KitOrder& order,
-                   const std::string& name, KitTextures& kit) {
+                   SharedTextures& shared, KitTextures& kit) {
   const pv::RenderLook look = dressedLook({}, order.design, kit.cloth != nullptr);
   for (const pv::GLB::Material& material : materials) {
     const pv::look::MaterialKind kind = pv::look::materialKind(material.name);
@@ -132,12 +165,14 @@ void recolourModel(const platform::gpu::Device& gpu, const pv::GLB& model,
         !pv::look::lookNeedsTexture(kind, look)) {
       continue;
     }
-    const auto picture = colouredPicture(model, material, look);
-    if (!picture) continue;
-    if (const Texture made = makeTexture(gpu, name, picture->pixels.data(), picture->width, picture->height,
-                                         Format::rgba8Srgb, Levels::generated)) {
-      kit.recoloured[material.image] = made;
-    }
+    const std::string name = pv::look::lookTextureKey(kind, look) + "|" + std::to_string(material.image);
+    const Texture made = shared.get(name, [&]() -> Texture {
+      const auto picture = colouredPicture(model, material, look);
+      return picture ? makeTexture(gpu, name, picture->pixels.data(), picture->width, picture->height,
+                                   Format::rgba8Srgb, Levels::generated)
+                     : nullptr;
+    });
+    if (made) kit.recoloured[material.image] = made;
   }
 }
 
@@ -219,10 +254,13 @@ KitPtr Wardrobe::paint(const KitOrder& order) {
   }
   auto kit = std::make_shared<KitTextures>();
   if (from) {
-    const std::string name = "kit " + key;
-    if (from->map)
-      kit->cloth = paintCloth(from->gpu, *from->map, from->surface != nullptr, order, name, kit->warning);
-    if (order.wholeModel) recolourModel(from->gpu, *from->model, from->materials, order, name, *kit);
+    if (from->map) {
+      const std::string name = "kit " + clothKey(order);
+      kit->cloth = from->shared->get(name, [&] {
+        return paintCloth(from->gpu, *from->map, from->surface != nullptr, order, name, kit->warning);
+      });
+    }
+    if (order.wholeModel) recolourModel(from->gpu, *from->model, from->materials, order, *from->shared, *kit);
   }
   return keep(key, std::move(kit));
 }

@@ -90,7 +90,7 @@ void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
 void startPen(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (!(hud.race.startIn >= 0)) return;
   const bool go = hud.race.startIn <= 0;
-  const float height = go || hud.race.startNote.empty() ? 120 : 170;
+  const float height = go || hud.race.startNote.empty() ? 132 : 170;
   const UiRect rect = plate(impl, middle, aboveRiders * impl.height, 420, height, 0.88f, faded(accent, 0.7f));
   if (go) return centredLine(impl, "GO", rect, 18, 64, 600, accent);
   const double seconds = std::ceil(shownNumber(hud.race.startIn));
