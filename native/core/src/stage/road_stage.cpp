@@ -145,8 +145,8 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
   materials.ground = {
-      TextureSlot{grass, false}, flat, {rock, true}, {rockNormal, false}, {cover, false}, {crowns, false},
-      {woods, false}};
+      TextureSlot{grass, false}, flat,          {rock, true}, {rockNormal, false}, {cover, false},
+      {crowns, false},           {woods, false}};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;

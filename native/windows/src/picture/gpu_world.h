@@ -18,7 +18,7 @@ struct WorldPipelines;
 struct LandMesh : Mesh {
   pv::CullRecord cull;
   bool castsShadows = false;  // something that stands on the ground
-  bool wood = false;  // of an imported road: rows of trees with an outline that comes from a picture
+  bool wood = false;          // of an imported road: rows of trees with an outline that comes from a picture
   platform::gpu::Buffer
       farIndices;  // the same vertices in fewer triangles, for where they are small; may be null
   std::uint32_t farIndexCount = 0;

@@ -79,8 +79,8 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
     frame.uploadDraw(draw);
     for (const std::size_t i : order) {
       const LandMesh& mesh = world.ribbon[i];
-      if (mesh.castsShadows == standing && !mesh.wood &&
-          !tooFar(mesh.cull, frame.constants) && frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
+      if (mesh.castsShadows == standing && !mesh.wood && !tooFar(mesh.cull, frame.constants) &&
+          frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
         drawLandMesh(frame, mesh);
     }
   }
@@ -90,7 +90,8 @@ void drawWoods(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   frame.commands.setPipeline(frame.pipelines->woods(frame.targets.multisampled()));
   for (const std::size_t i : drawingOrder(world.ribbon, frame, nearestFirst)) {
     const LandMesh& mesh = world.ribbon[i];
-    if (mesh.wood && !tooFar(mesh.cull, frame.constants) && frame.inFrustum(mesh.bounds)) frame.drawMesh(mesh);
+    if (mesh.wood && !tooFar(mesh.cull, frame.constants) && frame.inFrustum(mesh.bounds))
+      frame.drawMesh(mesh);
   }
 }
 

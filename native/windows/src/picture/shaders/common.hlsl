@@ -208,13 +208,13 @@ float3 fieldsOn(float3 c, float2 xz, float3 n, float dist) {
 }
 
 // What grass near the eye stands on lies in its shade.
-float belowGrass(float dist) { return lerp(0.8, 1, smoothstep(6, 50, dist)); }
+float belowGrass(float dist) { return PLAIN ? 1 : lerp(0.8, 1, smoothstep(6, 50, dist)); }
 
 // The fields of an imported road's land have a green or a straw of their own. land: its picture, see core's
 // land_pictures.h.
 float3 cropOn(float fields, float4 land, float dist) {
   float3 crop = lerp(float3(0.74, 0.84, 0.74), float3(1.50, 1.16, 0.94), smoothstep(0.25, 1, land.b));
-  return lerp(1, crop, fields * lerp(0.4, 1, smoothstep(25, 110, dist)));
+  return lerp(1, crop, fields * lerp(0.2, 1, smoothstep(25, 110, dist)));
 }
 
 // How much grass grows beside a road, 0 to 1, by metres from its asphalt: gravel, then single tufts, then a meadow. The

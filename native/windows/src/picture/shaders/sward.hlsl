@@ -89,7 +89,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float3 world = foot + float3(right.x, 0, right.y) * ((corner2.x - 0.5) * g.width * (1 + dist / 60));
   world.y += corner2.y * tall - 0.02;
   world += windOffset(foot, corner2.y * tall, 0.35, f.camPos.w);
-  float3 albedo = ground.rgb * meadowTone(xz, 0.1, 0) * (0.85 + 0.3 * chance(seed));
+  float3 albedo = ground.rgb * meadowTone(xz, 0.1, 0) * (1 + 0.3 * min(1, 20 / dist) * (chance(seed) - 0.5));
   if (OWN_COLOURS) {
     albedo *= cropOn(floor(ground.w) / 255, land, dist);
   } else {
@@ -105,9 +105,9 @@ TuftOut sward_v(uint id : SV_VertexID) {
 
 float4 tuftColour(TuftOut i, float4 photo, float a) {
   const float3 mean = float3(0.125, 0.147, 0.043);  // of the pictures' green
-  float far = smoothstep(12, 60, distance(i.world, f.camPos.xyz));
+  float far = smoothstep(10, 52, distance(i.world, f.camPos.xyz));
   float3 tone = unpremultiply(photo) / mean;
-  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, 0.8 * far);  // flowers are no lamps
+  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, PLAIN ? 0.2 + 0.7 * far : 0.85 * far);  // flowers are no lamps
   return float4(finish(i.colour * tone, i.world, i.pos.xy), a);
 }
 
