@@ -212,7 +212,7 @@ float4 shoulder_f(GroundOut i) : SV_Target {
   grass *= meadowTone(xz, pixel, 0) * lerp(1, belowGrass(distance(i.world, f.camPos.xyz)), outward);
   float3 c = grass;
   if (d.a.w > 0.5) {
-    float3 soil = gravelOn(xz, pixel);
+    float3 soil = gravelOn(xz, vergePixel * pixel);
     if (artOn()) {
       soil = tSecond.SampleGrad(sRepeat, top.uv * 0.6, top.dx * 0.6, top.dy * 0.6).rgb;
       soil = f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb);

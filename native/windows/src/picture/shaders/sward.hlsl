@@ -76,7 +76,8 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float beside = place.w - asphaltEndsM;
   float2 xz = OWN_COLOURS ? place.xz : foot.xz;
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
-  if (grown < 0.2 || chance(seed) > max(sproutingAt(xz, beside), beside > 0 ? 0.04 : 0) * grassAt(ground.w, land) || jointHides(foot.xz, false)) return o;
+  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * grassAt(ground.w, land);
+  if (grown < 0.2 || chance(seed) > share || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
   Growth g = growthAt(xz, beside, nth < 0.3 * abs(face.y), seed);
