@@ -185,7 +185,6 @@ void addLand(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
 void addVerges(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
   const pv::float4 &tint = world.stage->materials.shoulderTint, &meadow = world.look.frame.grassTint;
   for (const pv::RoadMesh& verge : world.stage->shoulderMeshes) {
-    if (!verge.withoutCobble) continue;
     pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       Sod sod = {.corners = {},
                  .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z},

@@ -2,8 +2,8 @@
 // Road: d.a texel scale, contrast, its middle, normal scale; d.b bleach; d.tint; d.c hex scale (0: plain tiles), hex
 // sharpness, mottle, wheel paths; d.e cracks, their scale, detail fades with distance, painted lines
 // (2: in the colour d.b).
-// Verge: d.a 1 / tile in metres, share kept, patchy, bands; d.b leaf litter; d.tint of the grass, w:
-// how bright the soil is beside it.
+// Verge: d.a 1 / tile in metres, share kept, patchy, bands; d.b leaf litter, beside setts, which bring a margin
+// of their own; d.tint of the grass.
 
 Texture2D<float4> tPhoto : register(t0);
 Texture2D<float4> tSecond : register(t1);  // the road's normal map; the verge's soil
@@ -217,7 +217,8 @@ float4 shoulder_f(GroundOut i) : SV_Target {
       soil = tSecond.SampleGrad(sRepeat, top.uv * 0.6, top.dx * 0.6, top.dy * 0.6).rgb;
       soil = f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb);
     }
-    c = lerp(soil, grass, smoothstep(0.35, 0.9, sproutingAt(xz, 2.4 * outward) + 0.4 * (ragged - 0.5)));
+    float beside = 2.4 * outward + 0.8 * d.b.y;
+    c = lerp(soil, grass, smoothstep(0.35, 0.9, sproutingAt(xz, beside) + 0.4 * (ragged - 0.5)));
   }
   if (d.b.x > 0.5 && f.canopyP.w > 0.5) {
     float crowns = canopyAt(xz).r;
