@@ -208,7 +208,7 @@ float3 fieldsOn(float3 c, float2 xz, float3 n, float dist) {
 }
 
 // What grass near the eye stands on lies in its shade.
-float belowGrass(float dist) { return PLAIN ? 1 : lerp(0.8, 1, smoothstep(6, 50, dist)); }
+float belowGrass(float dist) { return lerp(0.8, 1, smoothstep(6, 50, dist)); }
 
 // The fields of an imported road's land have a green or a straw of their own. land: its picture, see core's
 // land_pictures.h.

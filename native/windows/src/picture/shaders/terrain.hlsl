@@ -282,7 +282,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   float tufts = (crowns.g - 0.5) * lerp(0.2, 1, smoothstep(0.02, 0.20, facing));
 
   float2 xz = patternAt(i.world.xz);
-  float blades = lerp(1, photoOn(tGrass, fine).r * 2, PLAIN ? 1.3 : 0.6);
+  float blades = lerp(1, photoOn(tGrass, fine).r * 2, 0.6);
   if (!PLAIN) blades *= 0.45 + 0.6 * grainAt(xz, 8, pixel) + 0.5 * grainAt(xz.yx, 27, pixel);
   albedo *= cropOn(i.splat.y, cover, dist) * meadowTone(xz, pixel, 0) * belowGrass(dist);
   albedo *= blades * (1 + 1.1 * tufts * smoothstep(40, 200, dist));
