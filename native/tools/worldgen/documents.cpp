@@ -156,7 +156,7 @@ Json lookDocument(const Preset& preset, bool art, const Json& traversals) {
   } else {
     // The meadow's own picture, or a strip of another green would run between it and the road.
     shoulder.set("map", "/textures/terrain/grass_diff.jpg").set("repeatM", 4.545);
-    shoulder.set("tint", colour(0.303, 0.337, 0.172)).set("soil", 1.22);
+    shoulder.set("tint", colour(0.303, 0.337, 0.172));
   }
   shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
   Json road = Json::object().set("asphalt", asphalt).set("shoulder", shoulder);

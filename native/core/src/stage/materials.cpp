@@ -51,8 +51,7 @@ void takeShoulder(SurfaceMaterials& m, const Json& shoulder) {
                       flagOf(shoulder["patchy"]), flagOf(shoulder["bands"])};
   if (const auto path = shoulder["bandsDirt"].asString()) m.shoulderBandsDirt = TextureSlot{*path, true};
   if (const auto path = shoulder["litter"].asString()) m.shoulderLitter = TextureSlot{*path, true};
-  // The soil is as pale as all ground photographs, which vertex colours darken elsewhere.
-  m.shoulderTint = with(jsonColor(shoulder["tint"], {0.74f, 0.84f, 0.64f}), shoulder["soil"].numberOr(0.62f));
+  m.shoulderTint = with(jsonColor(shoulder["tint"], {0.74f, 0.84f, 0.64f}), 1);
 }
 
 void takeCobbles(SurfaceMaterials& m, const Json& cobble, const Json& photo) {

@@ -26,7 +26,8 @@ struct Ring {
   float sodM2;      // the largest piece
   float cellM;
 };
-constexpr std::array<Ring, 3> rings = {{{9, 2.3f, 8}, {27, 9.1f, 8}, {std::numeric_limits<float>::max(), 36.1f, 24}}};
+constexpr std::array<Ring, 3> rings = {
+    {{9, 2.3f, 8}, {27, 9.1f, 8}, {std::numeric_limits<float>::max(), 36.1f, 24}}};
 
 // How densely grass stands, in the shader's order.
 struct Stand {
@@ -44,7 +45,8 @@ struct Corner {
 struct Sod {
   Corner corners[3];
   pv::float3 colour;
-  float cover = 0;  // behind the point grass as a share of the ground, before it that of fields, from 0 to 255
+  float cover =
+      0;  // behind the point grass as a share of the ground, before it that of fields, from 0 to 255
 };
 static_assert(sizeof(Sod) == 64);
 
@@ -183,7 +185,6 @@ void addLand(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
 void addVerges(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
   const pv::float4 &tint = world.stage->materials.shoulderTint, &meadow = world.look.frame.grassTint;
   for (const pv::RoadMesh& verge : world.stage->shoulderMeshes) {
-    if (!verge.withoutCobble) continue;
     pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       Sod sod = {.corners = {},
                  .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z},
@@ -232,7 +233,8 @@ void drawCells(FrameContext& frame, const GpuWorld& world) {
     const float x = eye.x + origin.x, z = eye.z + origin.z;
     const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
                                   std::max({box.min.z - z, 0.0f, z - box.max.z}));
-    const auto tufts = frame.warming ? 1 : static_cast<std::uint32_t>(std::ceil(tuftsAt(stand, away) * cell.sodM2));
+    const auto tufts =
+        frame.warming ? 1 : static_cast<std::uint32_t>(std::ceil(tuftsAt(stand, away) * cell.sodM2));
     if (tufts == 0 || !frame.inFrustum(box)) continue;
     frame.uploadDraw({.a = {static_cast<float>(tufts), own, 0, 0},
                       .b = {stand.most, stand.denseM, stand.farthestM, 0},
@@ -276,8 +278,8 @@ void uploadSward(const UploadTarget& target, pv::Files& files) {
   std::vector<Sod> all;
   for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(sods[ring], rings[ring], all, sward);
   if (all.empty()) return;
-  sward.sods = makeBuffer(target.log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader,
-                          "sods");
+  sward.sods =
+      makeBuffer(target.log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader, "sods");
   sward.tufts = target.textures.byPath(stage, files, "/textures/meadow/sward.webp",
                                        TextureStore::Content::colour, TextureStore::Need::optional);
   if (!sward.sods || !sward.tufts) sward = {};

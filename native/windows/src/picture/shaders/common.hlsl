@@ -214,7 +214,7 @@ float belowGrass(float dist) { return lerp(0.8, 1, smoothstep(6, 50, dist)); }
 // land_pictures.h.
 float3 cropOn(float fields, float4 land, float dist) {
   float3 crop = lerp(float3(0.74, 0.84, 0.74), float3(1.50, 1.16, 0.94), smoothstep(0.25, 1, land.b));
-  return lerp(1, crop, fields * lerp(0.4, 1, smoothstep(25, 110, dist)));
+  return lerp(1, crop, fields * lerp(0.2, 1, smoothstep(25, 110, dist)));
 }
 
 // How much grass grows beside a road, 0 to 1, by metres from its asphalt: gravel, then single tufts, then a meadow. The
@@ -223,8 +223,8 @@ float sproutingAt(float2 xz, float beside) {
   return smoothstep(-0.15, 0.75, beside + 0.9 * (eN(0.31 * xz) + 0.6 * (PLAIN ? 0.5 : eN(1.9 * xz)) - 0.8));
 }
 
-// Loose stones and litter, at most one on each square of the ground. many: share of the squares. xz counts from f.origin, which
-// moves by a multiple of all that repeats here.
+// Loose stones and litter, at most one on each square of the ground. many: share of the squares. xz counts from f.origin,
+// which moves by a multiple of all that repeats here.
 float3 stonesOn(float3 c, float2 xz, float size, float many, float pixel) {
   float seen = saturate(1.8 - 3 * pixel / size);
   float2 at = xz / size + float2(2.4, -1.9) * eN(2.3 * patternAt(xz));  // or they would lie in rows
@@ -241,12 +241,16 @@ float3 stonesOn(float3 c, float2 xz, float size, float many, float pixel) {
   return lerp(c, stone * (1 + 0.3 * dot(off, f.sunDir.xz)), seen * smoothstep(1, 0.8, length(off)));
 }
 
+// A verge slopes away from the eye: a pixel is long across the road only, and stones are seen in it still.
+static const float vergePixel = 0.45;
+
 // Beside the road lie dust, grit and loose stones.
 float3 gravelOn(float2 xz, float pixel) {
   float2 at = patternAt(xz);
   if (PLAIN) return float3(0.175, 0.157, 0.125) * (0.6 + 0.8 * grainAt(at, 9, pixel));
   float grit = 0.5 * grainAt(at, 9, pixel) + 0.5 * grainAt(at.yx, 31, pixel);
-  float3 c = lerp(float3(0.150, 0.138, 0.115), float3(0.200, 0.176, 0.135), eN(0.7 * at)) * (0.6 + 0.8 * grit);
+  float dust = smoothstep(0.25, 0.75, 0.5 * eN(0.7 * at) + 0.5 * grainAt(at, 3.1, pixel));
+  float3 c = lerp(float3(0.120, 0.112, 0.096), float3(0.215, 0.194, 0.155), dust) * (0.5 + grit);
   c = stonesOn(c, xz.yx, 1.0 / 32, 0.6, pixel);
   return stonesOn(c, xz, 1.0 / 16, 0.2, pixel);
 }

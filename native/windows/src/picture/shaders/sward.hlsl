@@ -83,7 +83,8 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float beside = place.w - asphaltEndsM;
   float2 xz = OWN_COLOURS ? place.xz : foot.xz;
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
-  if (grown < 0.2 || chance(seed) > max(sproutingAt(xz, beside), beside > 0 ? 0.04 : 0) * grassAt(ground.w, land) || jointHides(foot.xz, false)) return o;
+  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * grassAt(ground.w, land);
+  if (grown < 0.2 || chance(seed) > share || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
   Growth g = growthAt(xz, beside, nth < 0.3 * abs(face.y), seed);
@@ -97,7 +98,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
   world.y += corner2.y * tall - 0.02;
   world += windOffset(foot, corner2.y * tall, 0.35, f.camPos.w);
   float3 n = upward(face);
-  float tone = 0.85 + 0.3 * chance(seed);
+  float tone = 1 + 0.3 * min(1, 20 / dist) * (chance(seed) - 0.5);
   if (PAINTED) {
     o.colour = paintedTurf(foot, n, tone);
   } else {
@@ -115,9 +116,9 @@ TuftOut sward_v(uint id : SV_VertexID) {
 
 float4 tuftColour(TuftOut i, float4 photo, float a) {
   const float3 mean = float3(0.125, 0.147, 0.043);  // of the pictures' green
-  float far = smoothstep(12, 60, distance(i.world, f.camPos.xyz));
+  float far = smoothstep(10, 52, distance(i.world, f.camPos.xyz));
   float3 tone = unpremultiply(photo) / mean;
-  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, 0.8 * far);  // flowers are no lamps
+  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, PLAIN ? 0.2 + 0.7 * far : 0.85 * far);  // flowers are no lamps
   return float4(finish(i.colour * tone, i.world, i.pos.xy), a);
 }
 

@@ -344,7 +344,8 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   // Beside the asphalt grass gives way to gravel.
   if (i.splat.w > 0.4) {
     float beside = vergeM * (1 - i.splat.w);
-    albedo = lerp(gravelOn(i.world.xz, pixel), albedo, smoothstep(0.35, 0.9, sproutingAt(xz, beside) + 0.3 * (blades - 1)));
+    float grown = smoothstep(0.35, 0.9, sproutingAt(xz, beside) + 0.3 * (blades - 1));
+    albedo = lerp(gravelOn(i.world.xz, vergePixel * pixel), albedo, grown);
   }
 
   float stone = smoothstep(0, 0.1, i.splat.z - cover.a - 0.3 * tufts) * smoothstep(0.01, 0.06, i.splat.z);
