@@ -254,7 +254,7 @@ float sunward(float3 dir) {
 // An evening's colour along the horizon: gold where the sun goes down, cream elsewhere, and apricot when it is gone.
 float3 eveningHorizon(float3 dir) {
   float near = sunward(dir), late = afterSunset();
-  return lerp(lerp(float3(1.15, 0.96, 0.76), float3(1.75, 0.86, 0.54), late),
+  return lerp(lerp(float3(1.50, 1.08, 0.68), float3(1.75, 0.86, 0.54), late),
               lerp(float3(2.3, 1.50, 0.62), float3(3.0, 1.10, 0.20), late), near);
 }
 
@@ -264,7 +264,7 @@ float3 afterglow(float3 dir, float air) {
   float near = sunward(dir), late = afterSunset();
   float3 rose = lerp(lerp(float3(0.62, 0.74, 0.86), float3(0.60, 0.47, 0.70), late),
                      lerp(float3(1.45, 1.12, 0.78), float3(1.35, 0.66, 0.50), late), near);
-  float3 high = lerp(lerp(float3(0.05, 0.17, 0.46), float3(0.014, 0.085, 0.270), late), rose,
+  float3 high = lerp(lerp(float3(0.05, 0.20, 0.45), float3(0.014, 0.085, 0.270), late), rose,
                      exp(-up * float3(9.0, 7.0, 5.5)));
   return air * lerp(high, eveningHorizon(dir), exp(-6.5 * up));
 }
@@ -275,7 +275,8 @@ float3 eveningAir(float3 dir) { return lerp(float3(0.50, 0.55, 0.92), eveningHor
 // By night the air glows along the horizon, and hills and crowns stand before it. up: 0 there, 1 overhead.
 float3 nightAir(float3 c, float up) {
   float3 tint = lerp(float3(0.48, 1.0, 1.9), float3(0.28, 0.84, 2.8), up);
-  return lerp(c, luminance(c) * tint * lerp(15, 0.4, up), f.n.on.y * f.n.on.y);
+  float dark = f.n.on.y * f.n.on.y;
+  return lerp(c, luminance(c) * tint * lerp(1, lerp(15, 0.4, up), dark * dark * dark), dark);  // twilight glows by itself
 }
 
 float3 atmosphere(float3 col, float dist, float3 view) {
@@ -329,7 +330,7 @@ float3 seenAtNight(float3 c) {
   float light = max(luminance(c), 1e-6), root = sqrt(sqrt(light)), lamp = saturate(0.3 + 2 * (c.r - c.b) / light);
   lamp *= saturate(8 * root - 1.8);
   float sky = saturate(2.5 * (c.g - c.r) / light - 0.7);  // and aurora
-  float3 lamplit = lerp(light, c, 0.5) * float3(1.10, 1.0, 0.84);
+  float3 lamplit = lerp(light, c, 0.36) * float3(1.12, 1.0, 0.80);
   float3 faint = lerp(light * float3(0.69, 0.97, 1.50), c, 0.8 * sky);
   c = lerp(c, lerp(lamplit, faint, 0.92 * (1 - lamp)), dark);
   return c * lerp(1, 0.45 * root * root / light + 0.95 / root, dark);
@@ -429,12 +430,15 @@ float3 finish(float3 col, float3 world, float2 pixel) {
 
 // Seen along the ground, asphalt mirrors a little of the sky before it.
 float3 roadSheen(float3 n, float3 world) {
-  if (PLAIN) return 0;
+  float late = afterSunset();
+  if (PLAIN && late <= 0) return 0;
   float3 view = normalize(world - f.camPos.xyz), r = reflect(view, n);
   float flat = 1 - saturate(-dot(n, view));
   r.y = max(r.y, 0.02);
-  float3 sky = PAINTED ? envAir(r) : skyColour(r);
-  return lerp(0.05, 0.30, max(0.4 * lowSun(), afterSunset())) * flat * flat * flat * flat * flat * lerp(luminance(sky).xxx, sky, 0.7);
+  float3 sky = 0;
+  if (PLAIN) sky = luminance(f.fog.rgb) * float3(1.50, 1.15, 1.20);
+  else sky = PAINTED ? envAir(r) : skyColour(r);
+  return lerp(0.05, 0.30, max(0.4 * lowSun(), late)) * flat * flat * flat * flat * flat * lerp(luminance(sky).xxx, sky, 0.7);
 }
 
 // --- the rider's own lamp ---
