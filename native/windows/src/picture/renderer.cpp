@@ -233,7 +233,9 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, const DrawnRide& d
     frameConstants.e.hor.w =
         painted.skylineLight(eye.x + origin.x, eye.z + origin.z, frameConstants.e.tone.y);
   }
-  frameConstants.shadow.z = drawn.switches.shadows && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
+  // Without a graphics card the moon throws no shadows: they cost as much as the sun's, and show little.
+  const bool throwsShadows = frameConstants.sunDir.y > 0.03f && !(frame.plain && frameConstants.n.on.y > 0.5f);
+  frameConstants.shadow.z = drawn.switches.shadows && throwsShadows ? 1.0f : 0.0f;
   bindFixed(commands);
   drawShadows(frame, ownRider);
   drawWorld(frame, ownRider);

@@ -124,10 +124,10 @@ float3 hollowed(float3 n, float2 xz, float share) {
 
 // The sun that has set still reaches the highest peaks.
 float3 alpenglow(float3 n, float hgt) {
-  float late = afterSunset(), high = smoothstep(f.e.levels.x + 250, f.e.levels.x + 1000, hgt);
+  float late = afterSunset(), high = smoothstep(f.e.levels.x + 350, f.e.levels.x + 1300, hgt);
   if (late * high <= 0) return 0;
   float facing = saturate(0.35 + 0.9 * dot(n.xz, normalize(f.n.sun.xz + 1e-5)));
-  return luminance(f.hemiSky.rgb) * float3(5.0, 2.4, 1.6) * (late * high * facing);
+  return luminance(f.hemiSky.rgb) * float3(4.4, 2.0, 1.7) * (late * high * facing);
 }
 
 float4 landColour(GroundOut i) {

@@ -142,7 +142,7 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
 float3 mirrored(float3 r) {
   float up = 0.16 + 0.84 * max(r.y, 0);
   float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * up)) : skyColour(normalize(float3(r.x, up, r.z)));
-  sky += auroraAt(r, 4, 0.5);
+  sky += PLAIN ? 0.04 * auroraShare(r, 2 * r.y) * auroraColour(0.2) : auroraAt(r);
   float3 slopes = f.fog.rgb * 0.24 + float3(0.012, 0.022, 0.014) * presentLight();
   return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
@@ -177,8 +177,8 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
 float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, float3 bright) {
   bool lake = i.water.w < 0.5;
   float dist = distance(i.world, f.camPos.xyz), depth = max(i.water.x, 0);
-  // Without the sun nothing shines out of the water: what it mirrors is all that one sees. The wind sleeps too.
-  float sunless = max(afterSunset(), f.n.on.y);
+  // Without a high sun little shines out of the water: what it mirrors is all that one sees. The wind sleeps too.
+  float sunless = max(0.5 * lowSun(), max(afterSunset(), f.n.on.y));
   float ruffled = (lake ? ruffledAt(i.uv) : 0.5) * (1 - 0.6 * sunless);
   float3 n = normalize(float3(o.n.x, lerp(3.5, 1.2, ruffled) * (1 + 0.8 * sunless), o.n.z));
   float3 r = reflect(-v, n);
