@@ -21,9 +21,13 @@ float chance(inout uint seed) {
 
 // Painted land has a colour for each place, and its own sun behind the mountains.
 float3 paintedTurf(float3 foot, float3 n, float light) {
-  float3 c = paintedMeadow(foot.y + f.origin.y, eFbm(foot.xz * 0.0023), eFbm(foot.xz * 0.021 + 3));
-  c *= meadowTone(foot.xz, 0.1, 0) * light * eveningBelowCrowns(foot.xz);
-  return envLit(c, n, foot, foot, envSunlit(foot) * riderShadow(foot), 0);
+  float big = 0.5, mid = 0.5, sun = envSunlit(foot);
+  if (!PLAIN) {
+    big = eFbm(foot.xz * 0.0023), mid = eFbm(foot.xz * 0.021 + 3);
+    sun *= riderShadow(foot);
+  }
+  float3 c = paintedMeadow(foot.y + f.origin.y, big, mid) * meadowTone(foot.xz, 0.1, 0) * light;
+  return envLit(c * eveningBelowCrowns(foot.xz), n, foot, foot, sun, 0);
 }
 
 // What grows in a place: its share of full height, and which picture.
@@ -61,6 +65,8 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float stand = eN(0.083 * turned + 11), lush = smoothstep(0.35, 0.72, stand);
   float meadow = smoothstep(1.6, 4.2, beside + 1.6 * wander);
   float height = lerp(0.13, lerp(0.30, 0.55, lush), meadow) * (0.55 + 0.6 * size + 0.7 * smoothstep(0.86, 1, size));
+  // Where cattle graze only some patches grow tall.
+  if (PAINTED) height *= lerp(1, lerp(0.68, 1.1, lush), smoothstep(-220, 0, foot.y + f.origin.y - f.e.levels.x));
   float shaded = f.canopyP.w > 0.5 ? canopyAt(xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
   // Flowers stand in drifts.
