@@ -82,33 +82,68 @@ void paintShoot(trees::Canvas& picture, float2 from, float2 reach, float leaf, p
   }
 }
 
+struct Bush {
+  float height = 100, width = 100;  // pixels
+  float leaf = 4;                   // half its length
+  pv::float3 dark, light;
+};
+
+// Shoots that come out of the ground side by side, bow outwards and carry their leaves on short twigs: it is thin on top,
+// and no two have the same outline.
+void paintBush(trees::Canvas& picture, float2 foot, const Bush& bush, Random& random) {
+  const int shoots = static_cast<int>(14 + 0.9f * bush.width / bush.leaf);
+  for (int i = 0; i < shoots; ++i) {
+    const float front = static_cast<float>(i) / static_cast<float>(shoots), side = random.between(-1, 1);
+    const float tall = bush.height * (1 - 0.45f * side * side) * (1 - 0.45f * front * random.unit()) *
+                       random.between(0.55f, 1.0f);
+    const float2 root = foot + float2{0.22f * bush.width * side, 0.03f * bush.height * (front - side * side)};
+    const float lean = 0.5f * bush.width * (0.75f * side + random.between(-0.3f, 0.3f));
+    const auto at = [&](float t) {
+      return root + float2{lean * t * (0.35f + 0.65f * t), -tall * t * (1.3f - 0.3f * t)};
+    };
+    constexpr int parts = 7;
+    for (int part = 0; part < parts; ++part)
+      picture.stroke(at(static_cast<float>(part) / parts), at(static_cast<float>(part + 1) / parts), 1.5f,
+                     0.9f, {0.15f, 0.12f, 0.08f}, {0.22f, 0.18f, 0.12f}, {0.3f, 0.3f, 0.3f});
+    const int leaves = static_cast<int>(2.6f * tall / bush.leaf);
+    const float tone = random.between(0.86f, 1.10f) * (0.82f + 0.2f * front);
+    for (int k = 0; k < leaves; ++k) {
+      const float t = (static_cast<float>(k) + random.unit()) / static_cast<float>(leaves);
+      const float twig = 3.4f * bush.leaf * (1.15f - 0.85f * t);
+      const float2 place = at(t) + float2{random.between(-1, 1), random.between(-0.7f, 0.5f)} * twig;
+      const float lit =
+          pv::clamp01(0.02f + 0.85f * std::pow(t, 0.8f) - 0.12f * side + random.between(-0.2f, 0.2f));
+      const float turn = random.between(-2.7f, -0.4f), size = bush.leaf * random.between(0.7f, 1.25f);
+      picture.leaf(place, size, size * random.between(0.35f, 0.62f), turn,
+                   pv::mix(bush.dark, bush.light, lit) * tone,
+                   {pv::clamp01(0.15f + 0.6f * t - 0.35f * side), 0.15f + 0.8f * t,
+                    pv::clamp01(0.15f + 0.6f * t + 0.35f * side)});
+    }
+  }
+}
+
 // The edge of a wood: bushes of several kinds that grew into one another, brambles and tall grass at their feet.
 void paintThicket(trees::Canvas picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const pv::float3 lights[] = {{0.400f, 0.470f, 0.215f}, {0.345f, 0.445f, 0.205f}, {0.455f, 0.480f, 0.225f}};
-  constexpr int bushes = 9;
+  const pv::float3 lights[] = {{0.430f, 0.510f, 0.225f}, {0.350f, 0.460f, 0.215f}, {0.480f, 0.500f, 0.240f}};
+  const int bushes = 6 + random.below(4);
   const int first = random.below(bushes);
   for (int i = 0; i < bushes; ++i) {
-    // Every second place from the left, the tall ones behind and towards the middle.
-    const float place = (static_cast<float>((first + 4 * i) % bushes) + random.unit()) / bushes;
-    const float front = static_cast<float>(i) / bushes, middle = 1 - std::abs(2 * place - 1);
-    trees::Broadleaf tree;
-    tree.height = height * (0.30f + 0.48f * middle * (1 - 0.55f * front)) * random.between(0.75f, 1.2f);
-    tree.crownWidth = width * random.between(0.20f, 0.36f);
-    tree.crownFrom = -0.1f, tree.widest = random.between(0.25f, 0.5f),
-    tree.round = random.between(1.3f, 2.1f);
-    tree.trunkWidth = 0.010f, tree.leader = 0.15f, tree.airy = random.between(0.0f, 0.5f);
-    tree.lobes = 22, tree.leaf = height / 125 * random.between(0.75f, 1.25f);
-    tree.light = lights[random.below(3)];
-    tree.dark = {0.085f, 0.115f, 0.055f};
-    const float margin = 0.62f * tree.crownWidth;
-    const float2 foot = {margin + (width - 2 * margin) * place, height * (0.95f + 0.04f * front)};
-    for (int k = random.below(4); k > 0; --k) {
-      const float lean = random.between(-0.10f, 0.10f) * width;
-      paintShoot(picture, foot, {lean, tree.height * random.between(0.90f, 1.10f)}, 0.9f * tree.leaf,
-                 tree.light, random);
-    }
-    trees::paintBroadleaf(picture, foot, tree, random);
+    // In no order from left to right, the tall ones behind and towards the middle.
+    const float place =
+        (static_cast<float>((first + 4 * i) % bushes) + random.unit()) / static_cast<float>(bushes);
+    const float front = static_cast<float>(i) / static_cast<float>(bushes), side = 2 * place - 1;
+    Bush bush;
+    bush.height =
+        height * (0.34f + 0.62f * (1 - side * side) * (1 - 0.55f * front)) * random.between(0.7f, 1.05f);
+    bush.width = width * random.between(0.24f, 0.42f);
+    bush.leaf = height / 110 * random.between(0.75f, 1.35f);
+    bush.light = lights[random.below(3)], bush.dark = {0.095f, 0.125f, 0.060f};
+    const float margin = 0.55f * bush.width;
+    paintBush(
+        picture,
+        {margin + (width - 2 * margin) * place, height * (0.94f + 0.045f * front - 0.05f * side * side)},
+        bush, random);
   }
   for (int i = 0; i < 26; ++i) {
     const float side = random.between(-1, 1);
@@ -121,7 +156,7 @@ void paintThicket(trees::Canvas picture, Random& random) {
     const float side = random.between(-1, 1),
                 high = height * random.between(0.05f, 0.16f) * (1.1f - 0.5f * side * side);
     // On round ground: its border is no straight line.
-    const float2 from = {width * (0.5f + 0.47f * side), height * (1 - 0.07f * side * side * random.unit())};
+    const float2 from = {width * (0.5f + 0.47f * side), height * (1 - 0.16f * side * side * random.unit())};
     const pv::float3 blade = pv::mix(pv::float3{0.27f, 0.33f, 0.13f}, pv::float3{0.50f, 0.48f, 0.25f},
                                      random.unit() * random.unit());
     picture.stroke(from, from + float2{random.between(-0.35f, 0.35f) * high, -high}, height / 420, 0.6f,
@@ -170,12 +205,9 @@ void paintUndergrowth(trees::Canvas picture, Random& random) {
         pv::mix(pv::float3{0.30f, 0.40f, 0.17f}, pv::float3{0.47f, 0.50f, 0.23f}, random.unit()) *
         (0.72f + 0.28f * front);
     if (chosen < 0.16f) {
-      trees::Broadleaf bush;
-      bush.height = high, bush.crownWidth = std::min(1.3f * high, 1.5f * width * std::min(u, 1 - u));
-      bush.crownFrom = -0.1f, bush.leader = 0.2f, bush.airy = 0.45f, bush.lobes = 6;
-      bush.leaf = height / 75 * random.between(0.7f, 1.2f), bush.trunkWidth = 0.008f;
-      bush.dark = green * 0.28f, bush.light = green;
-      trees::paintBroadleaf(picture, foot, bush, random);
+      const float wide = std::min(1.5f * high, 1.5f * width * std::min(u, 1 - u));
+      paintBush(picture, foot, {high, wide, height / 85 * random.between(0.7f, 1.2f), green * 0.42f, green * 1.1f},
+                random);
     } else if (chosen < 0.42f) {
       for (int frond = 0; frond < 9; ++frond) {
         const float side = random.between(-1, 1);

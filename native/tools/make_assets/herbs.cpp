@@ -109,17 +109,17 @@ void paintFrond(Painter& picture, float2 foot, float2 reach, float3 light, Rando
                        foot.y - reach.y * t * (1.55f + 0.55f * hang - (0.55f + 0.85f * hang) * t)};
     const float2 way = at - before;
     const float3 colour = pv::mix(dark, light, std::pow(t, 0.55f));
-    picture.stroke(before, at, 1.3f * (1 - t) + 0.5f, 1.3f * (1 - t) + 0.4f, colour * 0.8f, colour * 0.8f);
-    const float leaf = 0.135f * size * std::sin(pi * std::min(1.0f, 0.06f + t * 0.93f));
+    picture.stroke(before, at, 0.7f * (1 - t) + 0.5f, 0.7f * (1 - t) + 0.4f, colour * 0.8f, colour * 0.8f);
+    const float leaf = 0.105f * size * std::sin(pi * std::min(1.0f, 0.06f + t * 0.93f));
     const float along = std::atan2(way.y, way.x);
     before = at;
-    if (leaf < 1.5f || t < 0.12f) continue;
+    if (leaf < 1.5f || t < 0.06f) continue;
     for (const float turn : {1.05f, -1.05f}) {
       const float angle = along + turn + random.between(-0.12f, 0.12f);
       // One side of the frond faces the light.
       const float tone = (turn * std::cos(along) > 0 ? 0.82f : 1.04f) * random.between(0.88f, 1.08f);
       picture.leaf(at + float2{std::cos(angle), std::sin(angle)} * leaf * 0.5f, leaf * 0.52f,
-                   std::max(0.9f, leaf * 0.11f), angle, colour * tone);
+                   std::max(0.75f, leaf * 0.10f), angle, colour * tone);
     }
   }
 }
@@ -137,7 +137,7 @@ void paintFern(Painter& picture, Random& random) {
     const float2 foot = {width * (0.5f + 0.30f * side), height * (0.90f + 0.075f * front)};
     const float tall =
         height * (0.80f - 0.30f * side * side) * (1 - 0.38f * front) * random.between(0.7f, 1.05f);
-    const int fronds = 7 + random.below(4);
+    const int fronds = 11 + random.below(6);
     for (int i = 0; i < fronds; ++i) {
       const float out = random.between(-1, 1), size = tall * random.between(0.72f, 1.0f);
       const float room = std::max(8.0f, std::min(foot.x, width - foot.x) - 0.12f * size);

@@ -106,13 +106,14 @@ void paintOpenConifer(Painter& picture, const OpenConifer& tree, Random& random)
                          std::min(1.0f, 0.25f + 6 * (1 - bough.up));
       const float2 from = at(std::min(t, 1.0f));
       const float aside = random.between(-0.45f, 0.45f);
+      const float tone = random.between(-0.13f, 0.13f);
       const int bundles = std::max(2, static_cast<int>(hang / 3.0f));
       for (int k = 0; k < bundles; ++k) {
         const float down = static_cast<float>(k) / static_cast<float>(bundles);
         const float2 place = from + float2{aside * hang * down, hang * (down - 0.18f)};
         // Light comes from the upper left; what hangs or stands close to the stem gets less.
-        const float lit = pv::clamp01(0.34f + 0.36f * t + 0.20f * near - 0.17f * across - 0.30f * down +
-                                      random.between(-0.16f, 0.16f));
+        const float lit = pv::clamp01(0.42f + 0.36f * t + 0.20f * near - 0.17f * across - 0.55f * down +
+                                      tone + random.between(-0.14f, 0.14f));
         const float3 colour = pv::mix(tree.dark, tree.light, lit);
         for (int needle = 0; needle < 3; ++needle) {
           const float turn = random.between(0, 2 * pi), size = tree.brush * random.between(1.7f, 3.4f);
@@ -140,7 +141,7 @@ OpenConifer larch(float width, float slim) {
   OpenConifer tree;
   tree.width = width, tree.slim = slim;
   tree.tiers = 34, tree.boughs = 5, tree.hang = 0.030f;
-  tree.dark = {0.150f, 0.190f, 0.085f}, tree.light = {0.480f, 0.560f, 0.285f};
+  tree.dark = {0.165f, 0.205f, 0.110f}, tree.light = {0.430f, 0.520f, 0.275f};
   return tree;
 }
 
@@ -172,7 +173,7 @@ OpenConifer stonePine() {
   OpenConifer tree;
   tree.width = 0.92f, tree.slim = 0.45f, tree.crownFrom = 0.08f;
   tree.tiers = 40, tree.boughs = 8, tree.sink = -0.20f, tree.hang = 0.034f, tree.brush = 1.9f;
-  tree.dark = {0.080f, 0.115f, 0.075f}, tree.light = {0.370f, 0.460f, 0.290f};
+  tree.dark = {0.125f, 0.170f, 0.115f}, tree.light = {0.385f, 0.475f, 0.305f};
   return tree;
 }
 
@@ -375,8 +376,8 @@ std::vector<Cell> plants() {
   gentian.petals = 4, gentian.bells = true;
   return {{0, 0, 1024, open(larch(0.92f, 0.80f))},
           {1, 0, 1024, open(larch(0.70f, 0.95f))},
-          {2, 0, 1024, conifer({0.080f, 0.112f, 0.070f}, {0.340f, 0.415f, 0.250f}, 0.92f, 0.32f, 0.05f)},
-          {3, 0, 1024, conifer({0.085f, 0.120f, 0.070f}, {0.370f, 0.440f, 0.250f}, 0.70f, 0.24f, 0.08f)},
+          {2, 0, 1024, conifer({0.135f, 0.180f, 0.115f}, {0.360f, 0.440f, 0.275f}, 0.92f, 0.32f, 0.05f)},
+          {3, 0, 1024, conifer({0.140f, 0.185f, 0.110f}, {0.385f, 0.460f, 0.270f}, 0.70f, 0.24f, 0.08f)},
           {4, 0, 1024, open(stonePine())},
           {5, 0, 1024, crowned(birch())},
           {0, 1024, 256, paintSward},

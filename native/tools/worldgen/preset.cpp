@@ -147,7 +147,7 @@ Preset saddlePreset() {
   const std::vector<double3> controls = toPoints(highSaddle);
   p.road = roadThrough(controls, false, 0, static_cast<int>(controls.size()) - 1);
   p.seed = 53;
-  p.painted = true;
+  p.painted = p.animals = true;
   p.mountainsWithin = 1700;
   p.treeline = 1790;
   p.alpsAt = {700, 6300, 6790};

@@ -153,12 +153,13 @@ int addAlp(const Preset& preset, const GroundMesh& surface, tools::PackWriter& p
 void strewBoulders(const Preset& preset, const Land& land, const GroundMesh& surface, Plan& rocks) {
   const Road& road = preset.road;
   tools::Random random(preset.seed + 90);
-  constexpr std::size_t apart = 16;  // metres
+  constexpr std::size_t apart = 11;  // metres
   for (std::size_t at = 0; at + apart < road.points.size(); at += apart) {
     // Most lie where nothing else grows, and each brought smaller ones along.
     const bool high = road.points[at].y > preset.treeline - 150;
-    if (!random.chance(high ? 0.75f : 0.16f)) continue;
-    const double beside = random.between(9, high ? 95 : 30) * (random.chance(0.5f) ? 1 : -1);
+    if (!random.chance(high ? 0.75f : 0.12f)) continue;
+    const double beside =
+        (9 + (high ? 80 : 21) * std::pow(random.unit(), 1.6f)) * (random.chance(0.5f) ? 1 : -1);
     const pv::double2 t = road.direction(at);
     const double x = road.points[at].x - t.y * beside, z = road.points[at].z + t.x * beside;
     const float largest = 0.5f + 1.7f * random.unit() * random.unit();

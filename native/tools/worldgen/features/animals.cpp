@@ -65,6 +65,7 @@ void addAnimals(const Preset& preset, const Land& land, tools::PackWriter& pack)
   addHerd(preset, land, elkCow, length / 20, 4, rows);
   addHerd(preset, land, elkCow, length * 6 / 10, 4, rows);
   addHerd(preset, land, goat, length * 4 / 10, 3, rows);
+  for (const std::size_t alp : preset.alpsAt) addHerd(preset, land, goat, alp + 90, 7, rows);
   pack.add("animals/rows", rows);
   pack.addJson("animals/meta", pv::Json::object().set("format", "pelvantir-animals/1").set("stride", 16));
 }

@@ -54,22 +54,22 @@ struct Look {
 };
 constexpr pv::float3 lushLow = {0.080f, 0.120f, 0.036f}, lushHigh = {0.128f, 0.136f, 0.057f},
                      dryLow = {0.125f, 0.150f, 0.055f}, dryHigh = {0.210f, 0.185f, 0.085f};
-constexpr Look looks[] = {{0, 0, 0.5f, 0.5f, Mode::tree, {1.25f, 1.30f, 1.0f}, {}, {}, 0},
-                          {1, 0, 0.5f, 0.5f, Mode::tree, {1.30f, 1.32f, 1.0f}, {}, {}, 0},
-                          {2, 0, 0.5f, 0.5f, Mode::tree, {1.9f, 2.0f, 1.75f}, {}, {}, 0},
-                          {3, 0, 0.5f, 0.5f, Mode::tree, {1.9f, 1.95f, 1.6f}, {}, {}, 0},
+constexpr Look looks[] = {{0, 0, 0.5f, 0.5f, Mode::tree, {1.15f, 1.22f, 1.0f}, {}, {}, 0},
+                          {1, 0, 0.5f, 0.5f, Mode::tree, {1.20f, 1.24f, 1.0f}, {}, {}, 0},
+                          {2, 0, 0.5f, 0.5f, Mode::tree, {1.45f, 1.55f, 1.45f}, {}, {}, 0},
+                          {3, 0, 0.5f, 0.5f, Mode::tree, {1.45f, 1.5f, 1.35f}, {}, {}, 0},
                           {4, 0, 0.5f, 0.5f, Mode::tree, {1.25f, 1.25f, 1.2f}, {}, {}, 0},
                           {5, 0, 0.5f, 0.5f, Mode::tree, {0.90f, 0.95f, 0.80f}, {}, {}, 0},
                           {0, 0.75f, 1, 1, Mode::shrub, {1.2f, 1.25f, 1.0f}, {}, {}, 0},
                           {4, 0.75f, 1, 1, Mode::shrub, {1.2f, 1.25f, 1.1f}, {}, {}, 0},
                           {5, 0.75f, 1, 1, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
-                          {0, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
-                          {1, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
+                          {0, 0.625f, 0.75f, 2, Mode::shrub, {1.3f, 1.35f, 1.15f}, {}, {}, 0},
+                          {1, 0.625f, 0.75f, 2, Mode::shrub, {1.3f, 1.35f, 1.15f}, {}, {}, 0},
                           {3, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
                           {4, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.05f, 0.9f}, {}, {}, 0},
-                          {4, 0.5f, 0.625f, 2, Mode::shrub, {1.1f, 1.1f, 1.1f}, {}, {}, 0},
-                          {5, 0.5f, 0.625f, 2, Mode::shrub, {1.0f, 1.05f, 0.95f}, {}, {}, 0},
-                          {2, 0.625f, 0.75f, 2, Mode::shrub, {1.0f, 1.0f, 1.0f}, {}, {}, 0},
+                          {4, 0.5f, 0.625f, 2, Mode::shrub, {1.5f, 1.5f, 1.4f}, {}, {}, 0},
+                          {5, 0.5f, 0.625f, 2, Mode::shrub, {1.3f, 1.35f, 1.25f}, {}, {}, 0},
+                          {2, 0.625f, 0.75f, 2, Mode::shrub, {1.4f, 1.4f, 1.3f}, {}, {}, 0},
                           {0, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
                           {1, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
                           {2, 0.5f, 0.625f, 2, Mode::tufts, {1, 1, 1}, lushLow, lushHigh, 0.94f},
@@ -160,51 +160,73 @@ void plantFlowers(const Preset& preset, const Land& land, std::vector<Plant>& ou
   for (const std::vector<Plant>& more : parts) out.insert(out.end(), more.begin(), more.end());
 }
 
-// Where woods end: single trees, mountain pines that lie over whole slopes, alpine roses and juniper between stones.
-void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& trees,
-                std::vector<Plant>& low) {
+// Where woods end: groups of trees that get lower with the height, and mountain pines that lie over whole slopes.
+void plantTreeline(const Preset& preset, const Land& land, const GroundMesh& surface,
+                   std::vector<Plant>& out) {
   constexpr int spacing = 6;
-  constexpr float clear = 7, reach = 420;
+  constexpr float clear = 9, reach = 420;
   const Extent extent = extentOf(preset.road);
   const int rows = static_cast<int>((extent.bottom - extent.top + 2 * reach) / spacing);
   std::vector<std::vector<Plant>> parts(static_cast<std::size_t>(rows));
   pv::parallelFor(rows, [&](int j) {
     tools::Random random(preset.seed * 991 + static_cast<std::uint32_t>(j));
     for (double along = extent.left - reach; along < extent.right + reach; along += spacing) {
-      const double x = along + random.between(-3, 3),
-                   z = extent.top - reach + j * spacing + random.between(-3, 3);
+      const double x = along + random.between(-5, 5),
+                   z = extent.top - reach + j * spacing + random.between(-5, 5);
       const float chance = random.unit(), size = random.unit(), own = random.unit();
       const float distance = land.asphaltDistance(x, z);
       if (distance < clear || distance > reach) continue;
-      const float y = surface.height(x, z), high = (y - preset.treeline + 190) / 130;
-      if (high < 0) continue;
+      const float y = surface.height(x, z), high = pv::smoothstep01((y - preset.treeline + 190) / 130);
+      if (high <= 0) continue;
       const float patch = tools::fbm(x / 38, z / 38, 3, preset.seed + 73);
-      const float pines = pv::smoothstep01((patch - 0.54f) / 0.05f) * pv::smoothstep01((distance - 12) / 10) *
-                          pv::smoothstep01(high) * pv::smoothstep01((preset.treeline + 260 - y) / 120);
-      const float open = pv::smoothstep01((0.48f - patch) / 0.06f) * pv::smoothstep01(high);
+      // Dense and high in the middle of a group, with low ones round it.
+      const float pines = pv::smoothstep01((patch - 0.52f) / 0.12f) * pv::smoothstep01((distance - 12) / 10) *
+                          high * pv::smoothstep01((preset.treeline + 260 - y) / 120);
+      const float grove =
+          pv::smoothstep01((tools::fbm(x / 46, z / 46, 2, preset.seed + 74) - 0.60f) / 0.10f) *
+          pv::smoothstep01((preset.treeline + 150 - y) / 120);
       Plant plant = {static_cast<float>(x),
                      y - 0.08f,
                      static_cast<float>(z),
                      0,
-                     dwarfPine,
+                     own < 0.5f ? dwarfPine : spreadingPine,
                      tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)};
-      if (chance < 0.6f * pines) {
-        plant.height = 1.5f + 1.9f * size;
-      } else if (chance < 0.6f * open && distance < 80) {
-        plant.species = own < 0.6f ? alpineRose : juniper, plant.height = 0.28f + 0.45f * size;
-      } else if (chance > 0.992f && distance > 14 && y < preset.treeline + 110) {
-        plant.species = own < 0.45f ? stonePine : own < 0.8f ? larch : slimSpruce;
-        plant.height = (4 + 9 * size) * (1.25f - 0.55f * pv::clamp01(high / 2));
+      if (distance > 14 && chance < 0.004f + 0.16f * grove) {
+        plant.species = own < 0.35f ? stonePine : own < 0.75f ? larch : own < 0.9f ? youngLarch : slimSpruce;
+        plant.height = (3 + 10 * size) * (1.2f - 0.5f * pv::clamp01((y - preset.treeline + 100) / 250));
+      } else if (chance > 1 - 0.75f * pines) {
+        plant.height = (0.7f + 1.3f * size) * (0.7f + 0.9f * pines);
       } else {
         continue;
       }
-      if (own < 0.5f) plant.height = -plant.height;
+      if (size < 0.5f) plant.height = -plant.height;
       parts[static_cast<std::size_t>(j)].push_back(plant);
     }
   });
-  for (const std::vector<Plant>& part : parts) {
-    for (const Plant& plant : part)
-      (plant.species == alpineRose || plant.species == juniper ? low : trees).push_back(plant);
+  for (const std::vector<Plant>& part : parts) out.insert(out.end(), part.begin(), part.end());
+}
+
+// Alpine roses, juniper and bilberries between the grass, as far as one sees them from the road.
+void plantHeath(const Preset& preset, const Land& land, std::vector<Plant>& out) {
+  constexpr int aMetre = 3;
+  constexpr float nearest = 6.5f, widest = 60;
+  const Road& road = preset.road;
+  tools::Random random(preset.seed * 997);
+  for (std::size_t i = 0; i < road.points.size() * aMetre; ++i) {
+    const pv::double3 p = road.points[i / aMetre];
+    const pv::double2 t = road.direction(i / aMetre);
+    const float beside = random.between(nearest, widest) * (random.chance(0.5f) ? 1.0f : -1.0f);
+    const float chance = random.unit(), size = random.unit(), own = random.unit();
+    const double x = p.x - t.y * beside + t.x * own, z = p.z + t.x * beside + t.y * own;
+    const float y = groundBeside(land, x, z, std::abs(beside), p.y);
+    const float high = pv::smoothstep01((y - preset.treeline + 260) / 160);
+    const float group = pv::smoothstep01((tools::fbm(x / 11, z / 11, 2, preset.seed + 75) - 0.52f) / 0.12f);
+    if (chance > high * (0.03f + 0.97f * group) || land.asphaltDistance(x, z) < nearest) continue;
+    const float kind = tools::valueNoise(x / 31, z / 31, preset.seed + 76) + 0.3f * (own - 0.5f);
+    const Species species = kind < 0.42f ? alpineRose : kind < 0.60f ? heath : juniper;
+    const float height = (species == heath ? 0.35f : 0.45f) + (0.25f + 0.5f * group) * size;
+    out.push_back({static_cast<float>(x), y - 0.05f, static_cast<float>(z), size < 0.5f ? -height : height,
+                   species, tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)});
   }
 }
 
@@ -273,7 +295,8 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   takePlan(preset, planting.trees, std::size(trees::individuals), treeKinds, trees);
   // The last trees are small, and above them there are none. Inside a wood nobody sees young ones.
   std::erase_if(trees, [&](const Plant& tree) {
-    const bool hidden = std::abs(tree.height) < 8 && land.asphaltDistance(tree.x, tree.z) > 30 &&
+    const float size = std::abs(tree.height);
+    const bool hidden = size < 8 && land.asphaltDistance(tree.x, tree.z) > (size < 3 ? 16 : 30) &&
                         land.wood(tree.x, tree.z) > 0.5f;
     return hidden || tree.y > preset.treeline + 70;
   });
@@ -284,7 +307,8 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   }
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
-  plantHeath(preset, land, surface, trees, verge);
+  plantTreeline(preset, land, surface, trees);
+  plantHeath(preset, land, verge);
   // Of the ordinary plan's grass only the tall tufts: the picture closes the ground between them.
   Plan tall = planting.grass;
   std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.6f || row.pick > 0.25f; });

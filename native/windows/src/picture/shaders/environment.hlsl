@@ -24,6 +24,20 @@ float rockAt(Tile top, Tile alongX, Tile alongZ, float3 side, float scale) {
          side.x * tileAt(tRock, alongZ, scale, 0.2);
 }
 
+// A pasture above the woods: dwarf shrubs and pale stones between the grass, and the paths of cattle. These walk along a
+// slope, never up, so that one lies above the other.
+float3 pasture(float3 c, float2 xz, float hgt, float up, float pixel) {
+  float seen = saturate(1.6 - 0.6 * pixel), patch = eN(0.13 * xz + 40), fine = grainAt(xz, 0.6, pixel);
+  float step = abs(frac(0.42 * hgt + 2.6 * eN(0.021 * xz) + 0.4 * patch) - 0.5) * 2;
+  float used = smoothstep(0.40, 0.60, eN(0.027 * xz.yx + 31)) * smoothstep(0.008, 0.03, up) * seen;
+  c *= lerp(1, lerp(float3(0.72, 0.80, 0.74), float3(1.70, 1.36, 1.12), smoothstep(0.78, 0.90, step)),
+            used * smoothstep(0.50, 0.72, step));
+  float shrubs = smoothstep(0.56, 0.66, 0.55 * patch + 0.25 * fine + 0.30 * eN(0.034 * xz + 9));
+  c *= lerp(1, float3(0.50, 0.56, 0.52), 0.85 * shrubs);
+  float stones = smoothstep(0.74, 0.80, 0.7 * eN(0.31 * xz.yx + 3) + 0.4 * eN(0.045 * xz)) * (1 - shrubs) * seen;
+  return lerp(c, f.e.rockHigh.rgb * (0.8 + 0.7 * fine), 0.8 * stones);
+}
+
 // near: 1 close to the camera, where grain counts; 0 where only colours do. relief: 0 in gullies, 1 on ribs.
 float3 envGround(float3 world, float3 n, float near, float relief) {
   float2 xz = world.xz;
@@ -74,6 +88,8 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
   // Above the woods heath grows in patches between the grass.
   float heath = smoothstep(0.48, 0.60, 0.62 * mid + 0.38 * g2 + 0.25 * (big - 0.5)) * alt;
   c = lerp(c, f.e.forestLow.rgb * (1.3 + 1.5 * g2), 0.5 * heath);
+
+  if (!PLAIN && alt > 0) c = lerp(c, pasture(c, xz, hgt, up, pixel), alt * smoothstep(15, 45, dist));
 
   float steep = smoothstep(f.e.rockLow.w, f.e.rockHigh.w, up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14 + (0.5 - relief) * 0.22);
   float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));

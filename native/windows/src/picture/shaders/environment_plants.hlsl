@@ -149,7 +149,9 @@ float4 plantColour(PlantOut i, float least) {
     float4 blurred = px;
     if (evening > 0 || (!PLAIN && f.n.on.y > 0)) blurred = tSheet.SampleBias(sClamp, i.uv, 3);
     float3 around = blurred.rgb / max(blurred.a, 0.05);
-    c = alikeWithoutSun(c, around * around, 0.05);
+    c = alikeWithoutSun(c, around * around, 0.10);
+    // Too little light is left to have a dark side.
+    n = normalize(lerp(n, float3(0, 1, 0), 0.6 * evening));
     c *= lerp(1, 0.65 + 0.5 * i.corner.y, evening) * lerp(1, 0.4 + 0.4 * i.corner.y, f.n.on.y);
     if (evening > 0) rim = c * eveningRim(i.world, blurred.a);
   }
@@ -209,11 +211,18 @@ MasonryOut env_mesh_v(MasonryIn i) {
   return o;
 }
 
-float3 dryStone(float3 c, float2 q, float face) {
-  q.x += 0.5 * (abs(floor(q.y)) % 2);
-  float2 g = frac(q);
-  float joint = smoothstep(0, 0.07, min(min(g.x, 1 - g.x), 0.8 * min(g.y, 1 - g.y)));
-  return c * (0.62 + 0.55 * eH(floor(q))) * lerp(0.45, 1, joint) * (0.6 + 0.6 * face);
+// Stones as they were found, laid in rows without mortar. loc: metres on the wall's face, which repeat every 4 m.
+float3 dryStone(float3 c, float2 loc, float2 xz, float hgt, float face) {
+  float rough = eN(4.1 * (xz + hgt)) - 0.5, grain = eN(17 * (xz + 1.7 * hgt));
+  float2 q = loc * float2(3, 7.1) + rough * float2(0.22, 0.34) + 0.12 * grain;
+  float row = floor(q.y);
+  // Some rows have long stones.
+  q.x = q.x * (eH(float2(row, 3)) < 0.4 ? 0.6 : 1) + 0.5 * row;
+  float2 cell = floor(q), g = q - cell;
+  float joint = smoothstep(0.02, 0.16, min(min(g.x, 1 - g.x), min(g.y, 1 - g.y)));
+  float tone = 0.55 + 0.60 * eH(cell + 5), lichen = smoothstep(0.56, 0.72, eN(1.9 * (xz.yx + hgt)) + 0.25 * (grain - 0.5));
+  c *= tone * (0.55 + 0.5 * face + 0.3 * grain) * lerp(0.36, 1, joint) * (0.85 + 0.3 * g.y);
+  return lerp(c, c * float3(1.10, 1.12, 0.80), 0.6 * lichen);
 }
 
 float3 withWindows(float3 c, float2 loc, float2 xz) {
@@ -229,7 +238,7 @@ float4 env_mesh_f(MasonryOut i, bool front : SV_IsFrontFace) : SV_Target {
   float hgt = i.world.y + f.origin.y;
   float face = tRock.Sample(sRepeat, i.world.xz * 0.5 + hgt).r;
   if (i.kind < 1.5) {
-    c = dryStone(c, float2(0.9 * (i.world.x + i.world.z), 2.6 * hgt), face);
+    c = dryStone(c, i.loc, i.world.xz, hgt, face);
   } else {
     c *= 0.84 + 0.3 * eN(i.world.xz * 0.7 + hgt);
     if (i.kind < 2.5) c = withWindows(c, i.loc, i.world.xz);

@@ -23,9 +23,13 @@ float chance(inout uint seed) {
 
 // Painted land has a colour for each place, and its own sun behind the mountains.
 float3 paintedTurf(float3 foot, float3 n, float light) {
-  float3 c = paintedMeadow(foot.y + f.origin.y, eFbm(foot.xz * 0.0023), eFbm(foot.xz * 0.021 + 3));
-  c *= meadowTone(foot.xz, 0.1, 0) * light * eveningBelowCrowns(foot.xz);
-  return envLit(c, n, foot, foot, envSunlit(foot) * riderShadow(foot), 0);
+  float big = 0.5, mid = 0.5, sun = envSunlit(foot);
+  if (!PLAIN) {
+    big = eFbm(foot.xz * 0.0023), mid = eFbm(foot.xz * 0.021 + 3);
+    sun *= riderShadow(foot);
+  }
+  float3 c = paintedMeadow(foot.y + f.origin.y, big, mid) * meadowTone(foot.xz, 0.1, 0) * light;
+  return envLit(c * eveningBelowCrowns(foot.xz), n, foot, foot, sun, 0);
 }
 
 // What grows in a place: how high and wide, and which picture.
@@ -34,12 +38,16 @@ struct Growth {
   uint picture;
 };
 
+float lushAt(float2 xz) {
+  float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);
+  return smoothstep(0.35, 0.72, eN(0.083 * turned + 11));
+}
+
 // beside: metres from the asphalt's edge.
 Growth growthAt(float2 xz, float beside, bool tall, inout uint seed) {
   Growth g;
   float size = chance(seed), kind = chance(seed), which = chance(seed);
-  float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);
-  float lush = smoothstep(0.35, 0.72, eN(0.083 * turned + 11)), drift = eN(0.11 * xz + 40);
+  float lush = lushAt(xz), drift = eN(0.11 * xz + 40);
   // A strip beside the road is mown.
   float meadow = smoothstep(0.4, 3.0, beside + 1.6 * (eN(0.31 * xz) - 0.5));
   g.height = lerp(0.19, lerp(0.30, 0.55, lush), meadow) * (0.55 + 0.6 * size + 0.7 * smoothstep(0.86, 1, size));
@@ -88,6 +96,8 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
   Growth g = growthAt(xz, beside, nth < 0.3 * abs(face.y), seed);
+  // Where cattle graze only some patches grow tall.
+  if (PAINTED) g.height *= lerp(1, lerp(0.68, 1.1, lushAt(xz)), smoothstep(-220, 0, place.y - f.e.levels.x));
 
   float2 corner2 = corner[id % 6];
   float turn = chance(seed), angle = 1.3 * (turn - 0.5);

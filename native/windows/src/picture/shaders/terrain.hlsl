@@ -182,10 +182,10 @@ float3 plainGround(TerrainOut i, Ground g, Tile top) {
   // Under trees lies what fell from them, between patches of moss and young green.
   float litter = smoothstep(0.25, 0.65, canopyAt(i.world.xz).r + 0.5 * (near - 0.5)) * smoothstep(160, 60, g.dist);
   if (litter <= 0) return c;
-  float green = smoothstep(0.42, 0.56, 0.6 * grainAt(i.world.zx, 0.21, g.pixel) + 0.4 * near);
+  float green = smoothstep(0.34, 0.62, 0.6 * grainAt(i.world.zx, 0.21, g.pixel) + 0.4 * near);
   c *= lerp(1, float3(1.3, 1.45, 1.15), litter);
   litter *= 1 - 0.8 * green;
-  return lerp(c, photoOn(tDirt, top) * float3(0.19, 0.185, 0.13) * (0.7 + 0.6 * near), litter * g.splat.x);
+  return lerp(c, photoOn(tDirt, top) * float3(0.30, 0.27, 0.185) * (0.7 + 0.6 * near), litter * g.splat.x);
 }
 
 // The ground map gives the colour, the photographs only their grain.
