@@ -146,9 +146,13 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[tallGrass] = {paintTallGrass(), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
-  materials.ground = {
-      TextureSlot{grass, false}, {tallGrass, false}, {rock, true}, {rockNormal, false}, {cover, false},
-      {crowns, false},           plain};
+  materials.ground = {TextureSlot{grass, false},
+                      {tallGrass, false},
+                      {rock, true},
+                      {rockNormal, false},
+                      {cover, false},
+                      {crowns, false},
+                      plain};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;

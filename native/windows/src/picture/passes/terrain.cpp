@@ -79,8 +79,8 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
     frame.uploadDraw(draw);
     for (const std::size_t i : order) {
       const LandMesh& mesh = world.ribbon[i];
-      if (mesh.castsShadows == standing && !mesh.tallGrass &&
-          !tooFar(mesh.cull, frame.constants) && frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
+      if (mesh.castsShadows == standing && !mesh.tallGrass && !tooFar(mesh.cull, frame.constants) &&
+          frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
         drawLandMesh(frame, mesh);
     }
   }
