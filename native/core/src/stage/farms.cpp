@@ -155,7 +155,7 @@ void addFarms(SceneData& scene, const RouteLine& road, const RoadGround& ground,
       };
       if (number % 29 == (side > 0 ? 7 : 21)) {
         if (const auto stand = standAt(45 + 70 * random(1), 3 * random(2))) addBarn(mesh, *stand);
-      } else if (noise.value(at / 130, 50.0f + static_cast<float>(side)) > 0.56f) {
+      } else if (noise.value(at / 130, 50.0f + static_cast<float>(side)) > 0.50f) {
         // A mown field: bales in rows, as the machine left them.
         for (int row = 0; row < 4; ++row) {
           const float out = nearestM + 6 + 24 * static_cast<float>(row) + 9 * random(3 + row);

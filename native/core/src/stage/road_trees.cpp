@@ -206,7 +206,7 @@ class Block {
     const float company = smoothstep01((land_.noise.value(at.x / 90 + 40, at.y / 90) - 0.5f) / 0.4f);
     // Here and there a row of them gives the road its shade.
     const bool beside = place.fromRoad < 18 && land_.noise.value(at.x / 160, at.y / 160 + 20) > 0.56f;
-    if (!chances.happens(beside ? 0.45f : 0.045f * company + 0.0008f)) return;
+    if (!chances.happens(beside ? 0.45f : 0.045f * company + 0.0015f)) return;
     const Kind& kind = treeAt(at, place, chances);
     addTree(beside && kind.sheet == conifers ? birch : kind, at, place, chances.next(0.65f, 1.25f), chances);
   }
@@ -216,6 +216,14 @@ class Block {
     constexpr float picturedM = 8.5f;
     const float high = std::min(metresHigh, 0.4f + 0.3f * (place.fromRoad - 8)) / picturedM;
     add(thicket, at, place, {wide * high, high}, chances);
+  }
+
+  // 0 on meadows, 1 where nobody could walk.
+  float steepAt(float2 at, const Place& place) const {
+    constexpr float besideM = 3;
+    const float x = placeAt(at + float2{besideM, 0}).ground - place.ground,
+                z = placeAt(at + float2{0, besideM}).ground - place.ground;
+    return smoothstep01((std::hypot(x, z) / besideM - 0.35f) / 0.5f);
   }
 
   // What closes a wood's edge and covers its floor, hedges, and bushes on land that nobody tills.
@@ -239,13 +247,13 @@ class Block {
       return addBush(at, place, chances.next(1.5f, 2.6f), far ? 3.4f : 2.2f, chances);
     }
     const float wild = smoothstep01((land_.noise.value(at.x / 40, at.y / 40 + 70) - 0.35f) / 0.4f);
-    if (place.fromRoad > 200 || !chances.happens(0.05f + 0.15f * wild)) return;
+    if (place.fromRoad > 200 || !chances.happens(0.05f + 0.15f * wild + 0.25f * steepAt(at, place))) return;
     const float size = chances.next() * (0.4f + 0.6f * chances.next());
     if (chances.happens(0.3f)) {
       const float high = (0.5f + 1.8f * size) / 12;
       add(boulder, at, place, {high * chances.next(0.9f, 1.5f), high}, chances);
-    } else if (chances.happens(0.3f) && place.fromRoad > clearM) {
-      addTree(treeAt(at, place, chances), at, place, 0.2f + 0.4f * size, chances);
+    } else if (chances.happens(0.4f) && place.fromRoad > clearM) {
+      addTree(treeAt(at, place, chances), at, place, 0.2f + 0.5f * size, chances);
     } else {
       addBush(at, place, 0.7f + 2 * size, chances.next(1.0f, 1.8f), chances);
     }
@@ -341,9 +349,11 @@ void addFences(SceneData& scene, Files& files, const TreeLand& land) {
     for (float at = 0; at < land.road.length(); at += panelM) {
       const RoadPlace place = roadPlaceAt(land.road, at);
       const float3 post = place.point + place.side * (side * besideM);
-      const auto ground = land.ground.at(post.x, post.z);
-      const bool fenced = ground && ground->fromRoad > besideM - 1 && ground->cover.wood < 0.3f &&
+      const float3 meadow = post + place.side * (8 * side);
+      const auto ground = land.ground.at(post.x, post.z), beyond = land.ground.at(meadow.x, meadow.z);
+      const bool fenced = ground && beyond && ground->fromRoad > besideM - 1 && ground->cover.wood < 0.3f &&
                           std::abs(ground->height - place.point.y) < 2 &&
+                          std::abs(beyond->height - ground->height) < 2.5f &&
                           land.noise.value(at / 190, 3 * side + 7) > 0.52f;
       const std::optional<float3> next =
           fenced ? std::optional(float3{post.x, ground->height, post.z}) : std::nullopt;
