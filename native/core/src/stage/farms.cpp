@@ -18,7 +18,7 @@ namespace pv {
 
 namespace {
 
-constexpr float3 straw = {0.44f, 0.34f, 0.15f}, boards = {0.135f, 0.095f, 0.065f},
+constexpr float3 straw = {0.40f, 0.31f, 0.14f}, boards = {0.135f, 0.095f, 0.065f},
                  stone = {0.27f, 0.26f, 0.24f}, tiles = {0.165f, 0.088f, 0.062f},
                  dark = {0.035f, 0.030f, 0.026f};
 
@@ -49,7 +49,7 @@ float3 worn(float3 colour, int number) {
 }
 
 void addBale(MeshBuilder& mesh, const Stand& stand) {
-  constexpr int sides = 14, windings = 3;
+  constexpr int sides = 14, windings = 4;
   constexpr float radius = 0.68f, half = 0.62f, sunk = 0.08f;
   const auto rim = [&](int i, float a, float share) {
     const float turn = 6.2831853f * static_cast<float>(i) / sides;
@@ -62,7 +62,7 @@ void addBale(MeshBuilder& mesh, const Stand& stand) {
       const float from = half * (2.0f * static_cast<float>(k) / windings - 1),
                   to = from + 2 * half / windings;
       addFace(mesh, std::array{rim(i, from, 1), rim(i + 1, from, 1), rim(i + 1, to, 1), rim(i, to, 1)},
-              outwards, worn(straw, 7 * i + k));
+              outwards, worn(straw, k));
     }
     // It was rolled up: its ends are rings.
     for (const float end : {-half, half}) {
@@ -70,7 +70,7 @@ void addBale(MeshBuilder& mesh, const Stand& stand) {
         addFace(mesh,
                 std::array{rim(i, end, inner), rim(i, end, outer), rim(i + 1, end, outer),
                            rim(i + 1, end, inner)},
-                stand.along * end, worn(straw * tone, i / 3));
+                stand.along * end, straw * tone);
     }
   }
 }

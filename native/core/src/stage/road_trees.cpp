@@ -57,16 +57,12 @@ struct Size {
   float wide = 1, high = 1;  // as shares of the picture's
 };
 
-float between(float low, float high, float chance) {
-  return mix(low, high, chance);
-}
-
 // Numbers by chance that belong to one place, in the order in which they are asked for.
 class Chances {
  public:
   Chances(float2 at) : x_(static_cast<int>(std::floor(at.x))), z_(static_cast<int>(std::floor(at.y))) {}
   float next() { return chance(x_ + 7919 * ++count_, z_); }
-  float next(float low, float high) { return between(low, high, next()); }
+  float next(float low, float high) { return mix(low, high, next()); }
   bool happens(float share) { return next() < share; }
 
  private:
@@ -255,7 +251,7 @@ class Block {
     } else if (chances.happens(0.4f) && place.fromRoad > clearM) {
       addTree(treeAt(at, place, chances), at, place, 0.2f + 0.5f * size, chances);
     } else {
-      addBush(at, place, 0.7f + 2 * size, chances.next(1.0f, 1.8f), chances);
+      addBush(at, place, 0.8f + 2.6f * size, chances.next(1.0f, 1.8f), chances);
     }
   }
 
@@ -265,7 +261,7 @@ class Block {
   Plants plants_;
 };
 
-// Roads are made without any download.
+// What is here is good enough: no server is asked for a newer list.
 class AtHand : public Files {
  public:
   explicit AtHand(Files& files) : files_(files) {}
