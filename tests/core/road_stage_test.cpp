@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "made_roads.h"
+#include "pv/base/file.h"
 #include "pv/math/plan_grid.h"
 #include "pv/route/gpx_import.h"
 #include "pv/route/route_line.h"
@@ -211,7 +212,9 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
       {"hairpins 24 m apart", support::hairpins(24), {}},
       {"hairpins 40 m apart", support::hairpins(40), {}},
       // Where its legs part, the upper one rises out of the lower one's way. No wall stands there besides.
-      {"a hairpin of 12°", support::sharpHairpin(), {.low = 0.4f, .open = 3.1f, .strewn = 0.05f, .blocked = 3}},
+      {"a hairpin of 12°",
+       support::sharpHairpin(),
+       {.low = 0.4f, .open = 3.1f, .strewn = 0.05f, .blocked = 3}},
   };
   support::forEachRow(rows, [](const Row& row) {
     const auto scene = build(row.points);
@@ -257,6 +260,42 @@ TEST(road_stage, asphaltAndPostsStandOnceHoweverOftenARoadIsRidden) {
     for (const pv::RoadMesh& mesh : scene->roadMeshes) indices += mesh.indices.count;
     EXPECT_NEAR(static_cast<float>(indices) / 3, row.metres, 60);
     EXPECT_NEAR(scene->statistics.at("posts"), row.posts, 2);
+  });
+}
+
+TEST(road_stage, treesStandBesideTheRoadAndOnItsLand) {
+  const support::TemporaryHome home;
+  const std::string folder = home.file("textures/");
+  for (const char* set : {"sheets", "scenery"}) {
+    const std::string index = folder + set + "/cards/cards.json";
+    pv::makeParentDirs(index);
+    ASSERT_TRUE(
+        pv::writeFile(index, R"({"cards": [{"id": "broadleaf", "file": "a"}, {"id": "conifers", "file": "b"},
+      {"id": "bushes", "file": "c"}, {"id": "fence-a", "file": "d"}]})"));
+  }
+  pv::FolderFiles files(home.file(""));
+  const struct {
+    const char* name;
+    std::vector<pv::float3> points;
+  } rows[] = {{"loop", support::hillyLoop()}, {"hairpins 40 m apart", support::hairpins(40)}};
+  support::forEachRow(rows, [&](const auto& row) {
+    const auto scene = pv::buildRouteStage(pv::importGpxRoute(support::gpxOf(row.points), ""), look(),
+                                           {.progress = {}, .seconds = {}, .files = &files});
+    const Built built = Built::nearRoad(*scene);
+    int plants = 0, onRoad = 0, floating = 0;
+    for (const pv::CardBatch& batch : scene->cardBatches) {
+      for (const pv::CardInstance& plant : batch.instances) {
+        const auto& [x, y, z, width] = plant.position;
+        const float land = built.heightAt(x, z, Built::ground | Built::works);
+        if (land == Built::lowest()) continue;  // beyond the ground beside the road
+        ++plants;
+        onRoad += built.heightAt(x, z, Built::asphalt) != Built::lowest();
+        floating += y > land + 0.1f;
+      }
+    }
+    EXPECT_GT(plants, 500);
+    EXPECT_EQ(onRoad, 0);
+    EXPECT_LT(floating, plants / 200);
   });
 }
 

@@ -25,7 +25,7 @@ struct Card {
   float width = 1, height = 1;  // metres at scale 1
   std::string kind;
   std::function<void(trees::Canvas, Random&)> paint;
-  int tall = 0;  // pixels; 0: as its height asks for
+  int tall = 0;                                                          // pixels; 0: as its height asks for
   std::vector<std::function<void(trees::Canvas, Random&)>> beside = {};  // more of them in the same picture
 };
 
@@ -327,7 +327,8 @@ void paintBoulder(trees::Canvas picture, Random& random) {
     for (int x = 0; x < rock.width(); ++x) {
       const pv::float4 pixel = rock.at(x, y);
       const float side = static_cast<float>(x) / static_cast<float>(rock.width());
-      picture.blend(x, y, {pixel.x, pixel.y, pixel.z}, {0.9f - 0.7f * side, 0.75f, 0.2f + 0.7f * side}, pixel.w);
+      picture.blend(x, y, {pixel.x, pixel.y, pixel.z}, {0.9f - 0.7f * side, 0.75f, 0.2f + 0.7f * side},
+                    pixel.w);
     }
   }
 }
@@ -339,7 +340,8 @@ std::vector<Card> sheets(const std::vector<Card>& forest) {
                          std::initializer_list<std::function<void(trees::Canvas, Random&)>> plants) {
     return Card{"sheets", id, width, height, "", *plants.begin(), tall, {plants.begin() + 1, plants.end()}};
   };
-  const auto oak = paintOf("scan-broadleaf-02"), beech = paintOf("scan-broadleaf-03"), birch = paintOf("birch-01");
+  const auto oak = paintOf("scan-broadleaf-02"), beech = paintOf("scan-broadleaf-03"),
+             birch = paintOf("birch-01");
   const auto spruce = paintOf("spruce-01"), fir = paintOf("fir-02"), pine = paintOf("pine-01");
   const auto grove = [](float conifers) {
     return [conifers](trees::Canvas picture, Random& random) { paintStand(picture, random, conifers); };
@@ -350,7 +352,8 @@ std::vector<Card> sheets(const std::vector<Card>& forest) {
       sheet("conifers", 12, 15, 640, {spruce, spruce, fir, fir, pine, pine}),
       sheet("bushes", 16, 12, 320,
             {paintThicket, paintThicket, paintThicket, paintThicket, paintBoulder, paintBoulder}),
-      sheet("groves", 28, 17, 320, {grove(0), grove(0), grove(0.45f), grove(0.45f), grove(0.93f), grove(0.93f)}),
+      sheet("groves", 28, 17, 320,
+            {grove(0), grove(0), grove(0.45f), grove(0.45f), grove(0.93f), grove(0.93f)}),
   };
 }
 
@@ -462,7 +465,8 @@ std::vector<Card> sceneryCards() {
   return {
       {"scenery", "stand-broadleaf-a", 50, 16, "stand",
        [](trees::Canvas p, Random& r) { paintStand(p, r, 0); }},
-      {"scenery", "stand-conifer-a", 50, 16, "stand", [](trees::Canvas p, Random& r) { paintStand(p, r, 0.86f); }},
+      {"scenery", "stand-conifer-a", 50, 16, "stand",
+       [](trees::Canvas p, Random& r) { paintStand(p, r, 0.86f); }},
       {"scenery", "shrub-a", 4, 3, "shrub", paintThicket},
       {"scenery", "fence-a", 3, 1.1f, "stand", paintFence},  // it bends as little in the wind
   };

@@ -58,7 +58,8 @@ Cover LandCover::at(const Place& place) const {
                 (1 - 0.6f * snow);
   if (cover.wood > 0)
     // Near the road one sees each tree. Farther out the land itself is as high as the wood behind its edge.
-    cover.trees = 10 * smoothstep01((place.fromRoad - 130) / 50) * smoothstep01((cover.wood - woodRank(x, z) - 0.08f) / 0.25f) *
+    cover.trees = 10 * smoothstep01((place.fromRoad - 130) / 50) *
+                  smoothstep01((cover.wood - woodRank(x, z) - 0.08f) / 0.25f) *
                   (0.7f + 0.3f * noise_.value(x / 17, z / 17));
   return cover;
 }

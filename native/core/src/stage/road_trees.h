@@ -14,9 +14,7 @@ struct RoadSection;
 struct RouteLine;
 struct SceneData;
 
-// What grows on an imported road's land: woods with bushes at their edge, hedges between fields, single trees and rows
-// of them beside the road. Each is one of the pictures of trees that all worlds share. From far away a whole grove is
-// one picture.
+// What plants need to know of an imported road and its land.
 struct TreeLand {
   const RouteLine& road;
   const RoadGround& ground;
@@ -27,6 +25,8 @@ struct TreeLand {
   const std::vector<RoadSection>& sections;
   const RibbonLook& look;
 };
+// Woods with bushes at their edge, hedges between fields, single trees and rows of them beside the road, what holds on to
+// banks, and fences. From far away a whole grove is one picture. Notes it when there are no pictures.
 void plantTrees(SceneData& scene, Files& files, const TreeLand& land);
 
 }  // namespace pv

@@ -189,7 +189,8 @@ OnBank onBank(const RoadPlace& place, const RoadSection& section, std::size_t si
   constexpr float stepM = 1.5f, highestM = 2.4f, smoothM = 4;
   const auto& [verge, foot] = section.sides[side];
   const float3 way = side == 0 ? place.side : -place.side;
-  const float3 top = place.point + way * (look.roadHalfWidth + verge.out) - float3{0, verge.down + section.sunk, 0};
+  const float3 top =
+      place.point + way * (look.roadHalfWidth + verge.out) - float3{0, verge.down + section.sunk, 0};
   const float3 fall = way * (foot.out - verge.out) - float3{0, foot.down - verge.down, 0};
   const float size = length(fall);
   if (size <= 0) return {top, {0, 1, 0}};

@@ -5,7 +5,7 @@
 namespace pv {
 class Files;
 struct ImportedRoute;
-}
+}  // namespace pv
 
 namespace pvw {
 
