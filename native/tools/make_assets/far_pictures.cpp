@@ -174,7 +174,9 @@ void makeCrags(const std::string& file) {
   });
   float3 mean;
   for (const float3& light : lights) mean += light * (1.0f / (size * size));
-  const auto stored = [](float light, float usual) { return std::pow(pv::clamp01(0.4f * light / usual), 1 / 2.2f); };
+  const auto stored = [](float light, float usual) {
+    return std::pow(pv::clamp01(0.4f * light / usual), 1 / 2.2f);
+  };
   tools::Painter picture(size, size, tools::Painter::Edges::Wrap);
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
@@ -188,26 +190,31 @@ void makeCrags(const std::string& file) {
 // 200 m of a wooded hillside from the front, the rows behind higher up. Red: how light a place is, green: how much it
 // faces right, blue: a number for each tree, so that a wood can be thinned out tree by tree.
 void makeHillsideWoods(const std::string& file) {
-  constexpr int size = 512, trees = 2400;
+  constexpr int size = 512, layers = 12, trees = 220 * layers;
   tools::Painter picture(size, size, tools::Painter::Edges::Wrap);
+  picture.fill({0.4f, 0.5f, 1});  // where no tree stands
   tools::Random random(91);
   for (int i = 0; i < trees; ++i) {
-    const auto footY = static_cast<int>(static_cast<std::int64_t>(size) * i / trees);
+    // Those that stay in a thin wood are painted last, each layer from the back to the front: so they are whole.
+    const int layer = i * layers / trees, footY = size * (i * layers % trees) / trees;
     const int footX = random.below(size);
-    const bool conifer = random.chance(tools::fbm(footX / 128.0, footY / 128.0, 2, 93, 4) > 0.5f ? 0.9f : 0.2f);
+    const bool conifer =
+        random.chance(tools::fbm(footX / 128.0, footY / 128.0, 2, 93, 4) > 0.5f ? 0.9f : 0.2f);
     const float high = conifer ? random.between(30, 50) : random.between(22, 34),
                 half = high * (conifer ? 0.17f : random.between(0.36f, 0.48f));
-    const float own = random.unit(), tone = random.between(0.78f, 1.0f) * (conifer ? 0.72f : 1);
+    const float own = 1 - (static_cast<float>(layer) + random.unit()) / layers,
+                tone = random.between(0.78f, 1.0f) * (conifer ? 0.72f : 1);
     for (int y = 0; y < static_cast<int>(high); ++y) {
       const float up = (static_cast<float>(y) + 0.5f) / high;
       // Tiers of branches, or a round crown; neither has a straight outline.
       const float tier = up * 9 - std::floor(up * 9);
-      const float shape = conifer ? (1 - up) * (1.15f - 0.35f * tier) : std::sqrt(std::max(1 - (2 * up - 1) * (2 * up - 1), 0.0f));
+      const float shape = conifer ? (1 - up) * (1.15f - 0.35f * tier)
+                                  : std::sqrt(std::max(1 - (2 * up - 1) * (2 * up - 1), 0.0f));
       for (int x = -static_cast<int>(half) - 1; x <= static_cast<int>(half) + 1; ++x) {
         const float leaf = tools::valueNoise((footX + x) / 3.0, (footY - y) / 3.0, 92);
         const float aside = static_cast<float>(x) / (half * std::max(shape, 0.01f) * (0.75f + 0.5f * leaf));
         if (std::abs(aside) > 1) continue;
-        const float light = tone * (0.35f + 0.65f * up) * (0.62f + 0.6f * leaf) * (1 - 0.25f * aside * aside);
+        const float light = tone * (0.50f + 0.50f * up) * (0.62f + 0.6f * leaf) * (1 - 0.25f * aside * aside);
         picture.blend(((footX + x) % size + size) % size, ((footY - y) % size + size) % size,
                       {pv::clamp01(light), 0.5f + 0.45f * aside, own}, 1);
       }

@@ -294,7 +294,8 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
       if (ground.shore < -6 || ground.shore > deepest || ground.road.distance < roadHalfWidth + 3.2f)
         continue;
       // Reeds stand in dense beds in the shallows. Between these lie stones, and a stream runs round some of them.
-      const float bed = tools::fbm(x / (preset.lake ? 46.0 : 24.0), z / (preset.lake ? 46.0 : 24.0), 3, preset.seed + 71);
+      const float bed =
+          tools::fbm(x / (preset.lake ? 46.0 : 24.0), z / (preset.lake ? 46.0 : 24.0), 3, preset.seed + 71);
       // The further out they stand, the smaller the bed.
       const bool among = bed > (preset.lake ? 0.53f + 0.018f * std::max(ground.shore, 0.0f) : 0.68f);
       if (among && ground.shore > -0.9f) {
@@ -309,7 +310,7 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
         }
       } else if (preset.lake && !among && ground.shore > -1.5f && random.chance(0.012f)) {
         // Boulders, half in the water.
-        PlanRow boulder = rowAt(x, z, ground, random.between(0.8f, 2.2f), random);
+        PlanRow boulder = rowAt(x, z, ground, random.between(0.6f, 1.5f), random);
         boulder.kind = 1;
         part.rocks.push_back(boulder);
       } else if (!among && ground.shore > -2.4f && ground.shore < 3.2f &&

@@ -9,9 +9,9 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   const auto add = [&](const std::string& folder, const std::vector<std::string>& names) {
     for (const std::string& name : names) files.push_back(folder + name);
   };
-  add("/textures/terrain/", {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg",
-                             "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg", "crags.jpg",
-                             "hillside_woods.png"});
+  add("/textures/terrain/",
+      {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg", "dirt_diff.jpg", "dirt_nor.jpg",
+       "scree_diff.jpg", "crags.jpg", "hillside_woods.png"});
   add("/textures/road/", {"asphalt_diff.jpg", "asphalt_nor.jpg"});
   add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg", "sward.webp"});
   add("/textures/forest/cards/", {"cards.json"});

@@ -139,11 +139,13 @@ enum Timber { grey, brown, bleached, paint, rim };
 void addBoat(StructureList& list, const Spot& bow) {
   constexpr int parts = 7;
   constexpr double length = 4.2, floor = 0.06;
-  const auto rib = [&](int part, double side, double share, double inset) {  // share: 0 at the keel, 1 at the rim
+  const auto rib = [&](int part, double side, double share,
+                       double inset) {  // share: 0 at the keel, 1 at the rim
     const double along = static_cast<double>(part) / parts,
                  wide = 0.72 * std::pow(std::sin(3.14159265 * (0.04 + 0.80 * along)), 0.75) - inset,
                  sheer = 0.40 + 0.22 * (1 - along) * (1 - along) + 0.06 * along;
-    return bow.point(side * std::max(wide, 0.0) * (0.62 + 0.38 * share), floor + (sheer - floor) * share - 0.16 * (1 - share) * (inset > 0 ? 0 : 1),
+    return bow.point(side * std::max(wide, 0.0) * (0.62 + 0.38 * share),
+                     floor + (sheer - floor) * share - 0.16 * (1 - share) * (inset > 0 ? 0 : 1),
                      length * along);
   };
   for (int part = 0; part < parts; ++part) {
@@ -161,7 +163,8 @@ void addBoat(StructureList& list, const Spot& bow) {
       strip(0, 1, 0.03);
       list.beam(rib(part, side, 1, 0.01), rib(part + 1, side, 1, 0.01), 0.02f, 0.03f);
     }
-    list.quad(rib(part, -1, 0, 0.03), rib(part, 1, 0, 0.03), rib(part + 1, 1, 0, 0.03), rib(part + 1, -1, 0, 0.03));
+    list.quad(rib(part, -1, 0, 0.03), rib(part, 1, 0, 0.03), rib(part + 1, 1, 0, 0.03),
+              rib(part + 1, -1, 0, 0.03));
   }
   list.use(grey);
   for (const double seat : {1.1, 2.2, 3.5}) list.box(bow.moved(0, 0.30, seat), {0.62f, 0.02f, 0.13f});
@@ -172,7 +175,7 @@ void addBoat(StructureList& list, const Spot& bow) {
 
 void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
   // Where riders come out of a wood and have the lake before them.
-  const auto at = static_cast<std::size_t>(0.502 * static_cast<double>(preset.road.points.size()));
+  const auto at = static_cast<std::size_t>(0.4685 * static_cast<double>(preset.road.points.size()));
   const pv::double3 road = preset.road.points[at];
   const pv::double2 t = preset.road.direction(at);
   double side = 0, shore = 0;
@@ -189,31 +192,37 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
   constexpr double deck = 0.62, length = 17, half = 0.85, board = 0.23;
   for (double z = 0; z < length; z += board) {
     list.use(random.chance(0.3f) ? brown : grey);
-    list.box(foot.moved(0.03 * random.unit(), deck - 0.012 * random.unit(), z),
-             {static_cast<float>(half) + 0.04f * random.unit(), 0.025f, static_cast<float>(board) / 2 - 0.008f});
+    list.box(
+        foot.moved(0.03 * random.unit(), deck - 0.012 * random.unit(), z),
+        {static_cast<float>(half) + 0.04f * random.unit(), 0.025f, static_cast<float>(board) / 2 - 0.008f});
   }
   for (const double x : {-half + 0.15, half - 0.15}) {
     list.use(brown);
     list.beam(foot.point(x, deck - 0.12, 0), foot.point(x, deck - 0.12, length), 0.08f, 0.05f);
     list.use(grey);
     for (double z = 0.6; z < length; z += 2.7)
-      list.post(foot.moved(x + std::copysign(0.2, x), -2, z), 0.085f, static_cast<float>(2 + deck + 0.18 + 0.35 * random.unit()));
+      list.post(foot.moved(x + std::copysign(0.2, x), -2, z), 0.085f,
+                static_cast<float>(2 + deck + 0.18 + 0.35 * random.unit()));
   }
-  addBoat(list, foot.moved(half + 1.25, 0, length - 6.5));
+  addBoat(list, foot.moved(-half - 1.25, 0, length - 6.5));
   // What the water has brought lies where it ends, grey from the sun.
   list.use(bleached);
   for (int log = 0; log < 26; ++log) {
     const auto near = static_cast<std::size_t>(static_cast<int>(at) - 130 + log * 10 + random.below(8));
     const pv::double3 from = preset.road.points[near];
     const pv::double2 way = preset.road.direction(near);
-    const double turn = random.between(-0.5f, 0.5f), longest = random.between(0.7f, 2.6f), wanted = random.between(-2.2f, 0.1f);
+    const double turn = random.between(-0.5f, 0.5f), longest = random.between(0.7f, 2.6f),
+                 wanted = random.between(-2.2f, 0.1f);
     double beside = 9;
-    while (beside < 45 && land.at(from.x - way.y * beside * side, from.z + way.x * beside * side).shore < wanted)
+    while (beside < 45 &&
+           land.at(from.x - way.y * beside * side, from.z + way.x * beside * side).shore < wanted)
       beside += 0.25;
     if (beside >= 45) continue;
     const auto end = [&](double on) {
-      const double x = from.x - way.y * beside * side + (way.x * std::cos(turn) - way.y * std::sin(turn)) * on,
-                   z = from.z + way.x * beside * side + (way.y * std::cos(turn) + way.x * std::sin(turn)) * on;
+      const double x = from.x - way.y * beside * side +
+                       (way.x * std::cos(turn) - way.y * std::sin(turn)) * on,
+                   z = from.z + way.x * beside * side +
+                       (way.y * std::cos(turn) + way.x * std::sin(turn)) * on;
       return pv::double3{x, land.height(x, z) + 0.06, z};
     };
     list.tube(end(0), end(longest), 0.05f + 0.035f * static_cast<float>(longest) * random.unit());

@@ -101,7 +101,8 @@ void Stream::shape(double x, double z, Ground& ground) const {
     valley = level - deepest * (1 - across * across);
   } else {
     // A flat meadow lies beside it, down to which one sees from the road; that stands on a dam.
-    const float beyond = away - halfWidth, dam = ground.road.near - 0.5f - 0.42f * (ground.road.distance - 8.5f),
+    const float beyond = away - halfWidth,
+                dam = ground.road.near - 0.5f - 0.42f * (ground.road.distance - 8.5f),
                 meadow = level + 0.45f + 0.045f * beyond;
     valley = std::min({ground.height, level + bankSlope * beyond, std::max(meadow, dam)});
     valley = pv::mix(valley, ground.height, pv::smoothstep01((beyond - 14) / (widest - halfWidth - 14)));
@@ -166,8 +167,8 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
           mesh.add(preset,
                    {course_[i].x + (dx * on - dz * across) / length, course_[i].level,
                     course_[i].z + (dz * on + dx * across) / length},
-                   up, {static_cast<float>(across), static_cast<float>(run + on)},
-                   1.2f + 8 * fall, std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
+                   up, {static_cast<float>(across), static_cast<float>(run + on)}, 1.2f + 8 * fall,
+                   std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
                    std::max(pv::clamp01((fall - 0.02f) * 12), 0.8f * below));
       if (i > 0 && c > 0 && i != fall_ + 1) mesh.quad(d - columns - 1, d - columns, d - 1, d);
     }
