@@ -44,7 +44,7 @@ class PreviewPainter {
     image_.pixels.resize(pixels * 4, 255);
     depth_.assign(pixels, std::numeric_limits<double>::infinity());
     measure();
-    light_ = landLight(heights ? cellHeights(*heights) : startCells());
+    light_ = landLight(heights ? cellHeights(*heights) : startCells(), {});
   }
 
   RgbaImage paint() {
