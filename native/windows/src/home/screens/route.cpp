@@ -127,12 +127,14 @@ class RouteColumn {
   float drawMapAndClimbs(float top) {
     const float side = units(300);
     const bool noMap = road_.answer != Answer::comes && profile_.track.size() < 2;
+    // A road without climbs has room for a larger map.
+    const float mapWidth = profile_.climbs.empty() ? std::max(side, 0.5f * width_) : side;
     if (!noMap) {
-      const UiRect map{x_, top, side, side};
+      const UiRect map{x_, top, mapWidth, side};
       impl_.fillRoundRect(map, units(16), listRowColour);
       impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
     }
-    const float beside = noMap ? 0 : side + units(32), x = x_ + beside, width = width_ - beside;
+    const float beside = noMap ? 0 : mapWidth + units(32), x = x_ + beside, width = width_ - beside;
     const float below = drawClimbs(x, top, width);
     if (world_.blurb.empty()) return std::max(below, top + side);
     impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
