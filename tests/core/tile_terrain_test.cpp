@@ -149,6 +149,8 @@ TEST(tile_terrain, thePreviewShowsTheLandAndItsRoad) {
   EXPECT_EQ(renderPreview(doc, nullptr, 0, 405).width, 0);
   const pv::RgbaImage synthesised = renderPreview(doc, nullptr, 720, 405);
   const Heights heights = flatLand();
+  EXPECT_NE(synthesised.pixels, renderPreview(doc, &heights, 720, 405).pixels);  // it has its woods
+  doc.trees.automatic = false;
   EXPECT_EQ(synthesised.pixels, renderPreview(doc, &heights, 720, 405).pixels);
   doc.road.points = {{2000, 5000}, {8000, 5000}};
   const pv::RgbaImage withRoad = renderPreview(doc, &heights, 720, 405);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pv/stage/mesh_builder.h"
+#include "pv/tiles/land_cover.h"
 
 namespace pv::tile {
 
@@ -20,5 +21,8 @@ inline VertexColour linearColour(float3 shown) {
   const auto linear = [](float c) { return table[static_cast<std::size_t>(clamp01(c) * steps)]; };
   return {linear(shown.x), linear(shown.y), linear(shown.z), 255};
 }
+
+// The ground as what grows on it makes it look. cell: of the cover, which may be empty. As a screen shows it.
+float3 coverColour(float3 ground, const LandPreset& preset, const Cover& cover, std::size_t cell);
 
 }  // namespace pv::tile

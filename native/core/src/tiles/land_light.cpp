@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "pv/base/parallel.h"
+#include "pv/tiles/land_noise.h"
 #include "pv/tiles/tile_terrain.h"
 
 namespace pv::tile {
@@ -49,6 +50,57 @@ Cells blurred(Cells cells, int reach, int times) {
     blurRows(other, reach, cells);
   }
   return cells;
+}
+
+// Rills and ribs that run down the slopes, in metres: what a hand would feel on the model, and what the heights, which
+// the rider shapes in large strokes, don't hold. Level land has none.
+Cells carved(const Cells& form) {
+  constexpr float size = 11, reach = 1.4f;  // cells of the light from one bundle of rills to the next
+  constexpr int bundles = static_cast<int>(lightSize / size) + 3;  // a row, one beyond each border
+  struct Bundle {
+    float x, y, phase;
+  };
+  static const auto all = [] {
+    std::vector<Bundle> made;
+    for (int i = 0; i < bundles * bundles; ++i) {
+      const int column = i % bundles - 1, row = i / bundles - 1;
+      const auto chance = [&](int what) { return static_cast<float>(hash01(column, row, what)); };
+      made.push_back(
+          {static_cast<float>(column) + chance(91), static_cast<float>(row) + chance(92), 6 * chance(94)});
+    }
+    return made;
+  }();
+  Cells rills;
+  parallelFor(lightSize, [&](int row) {
+    for (int column = 0; column < lightSize; ++column) {
+      const float2 rise = {(form.held(column + 2, row) - form.held(column - 2, row)) / (4 * lightCell),
+                           (form.held(column, row + 2) - form.held(column, row - 2)) / (4 * lightCell)};
+      const float steep = std::hypot(rise.x, rise.y);
+      if (steep < 0.004f) continue;
+      const float2 across = {-rise.y / steep, rise.x / steep};
+      const float x = static_cast<float>(column) / size, y = static_cast<float>(row) / size;
+      const Bundle* first =
+          &all[static_cast<std::size_t>(static_cast<int>(y) * bundles + static_cast<int>(x))];
+      float sum = 0, weights = 0.3f;
+      for (int i = 0; i < 9; ++i) {
+        const Bundle& bundle = first[i / 3 * bundles + i % 3];
+        const float dx = x - bundle.x, dy = y - bundle.y;
+        const float near = 1 - (dx * dx + dy * dy) / (reach * reach);
+        if (near <= 0) continue;
+        sum += near * near * std::cos(8 * (dx * across.x + dy * across.y) + bundle.phase);
+        weights += near * near;
+      }
+      rills.at(column, row) = sum / weights * 22 * std::min(steep, 0.35f);
+    }
+  });
+  return rills;
+}
+
+// Woods stand higher than the meadows beside them, and no two crowns are alike. Metres.
+float canopy(const Cover& cover, int column, int row) {
+  const std::size_t cell = 2 * coverIndex(column, row);
+  if (cell + 1 >= cover.size() || !isWooded(cover[cell])) return 0;
+  return 9 + 9 * static_cast<float>(hash01(column, row, 93));
 }
 
 // Where a ray towards the sun passes, and how high above its foot: metres of the land, not of the view.
@@ -97,12 +149,23 @@ CellHeights cellHeights(const Heights& heights) {
   return cells;
 }
 
-std::vector<std::uint8_t> landLight(const CellHeights& heights) {
+std::vector<std::uint8_t> landLight(const CellHeights& heights, const Cover& cover) {
   const Cells ground(heights);
   const Cells near = blurred(ground, 3, 1), form = blurred(near, 13, 2), country = blurred(form, 34, 1);
   const auto shape = [&](int column, int row) {
     return 0.18f * near.held(column, row) + 0.82f * form.held(column, row);
   };
+  const Cells rills = carved(near);
+  Cells detail = rills, top = ground;
+  if (!cover.empty()) {
+    parallelFor(lightSize, [&](int row) {
+      for (int column = 0; column < lightSize; ++column) {
+        const float trees = canopy(cover, column, row);
+        detail.at(column, row) += 0.5f * trees;
+        top.at(column, row) += trees;
+      }
+    });
+  }
 
   const std::vector<SunStep> way = wayToSun();
   std::vector<std::uint8_t> light(std::size_t{lightSize} * lightSize * 4);
@@ -113,15 +176,18 @@ std::vector<std::uint8_t> landLight(const CellHeights& heights) {
       slope = slope * (viewRelief / (2 * lightCell));
       // Gentle hills are seen too, and steep ones keep their shape.
       const float steep = std::hypot(slope.x, slope.z);
-      slope = slope * (6.5f / (1 + 2.5f * steep));
+      slope = slope * (5.0f / (1 + 2.5f * steep));
+      slope = slope + float3{detail.held(column + 1, row) - detail.held(column - 1, row), 0,
+                             detail.held(column, row - 1) - detail.held(column, row + 1)} *
+                          (viewRelief / (2 * lightCell));
       const float sun = std::max(dot(normalize(float3{-slope.x, 1, -slope.z}), landSun), 0.0f);
       const float above = (form.at(column, row) - country.at(column, row)) / 30;
       std::uint8_t* cell =
           &light[4 * (static_cast<std::size_t>(row) * lightSize + static_cast<std::size_t>(column))];
       cell[0] = byteOf(sun * 0.74f);
-      cell[1] = byteOf(sunSeen(ground, way, column, row));
+      cell[1] = byteOf(sunSeen(top, way, column, row));
       cell[2] = byteOf(0.5f + 0.5f * above / std::sqrt(1 + above * above));
-      cell[3] = 255;
+      cell[3] = byteOf(0.5f + 0.08f * rills.at(column, row));
     }
   });
   return light;

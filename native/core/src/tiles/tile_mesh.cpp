@@ -23,27 +23,6 @@ std::size_t cellOf(int column, int row) {
   return 2 * coverIndex(std::min(column / samples, coverSize - 1), std::min(row / samples, coverSize - 1));
 }
 
-float3 coverColour(float3 colour, const TileTerrain& terrain, int column, int row) {
-  const std::size_t cell = cellOf(column, row);
-  const Cover& cover = terrain.cover();
-  if (cell + 1 >= cover.size()) return colour;
-  const bool desert = terrain.preset().isDesert();
-  switch (cover[cell]) {
-    case land_class::forest:
-    case land_class::sparseForest: {
-      const bool alpine = terrain.preset().landClass == "alpine";
-      return blend(colour, alpine ? float3{0.19f, 0.31f, 0.16f} : float3{0.22f, 0.35f, 0.14f},
-                   0.55 + 0.45 * cover[cell + 1] / 255);
-    }
-    case land_class::shrubs:
-      return blend(colour, desert ? float3{0.50f, 0.48f, 0.30f} : float3{0.28f, 0.36f, 0.18f}, 0.6);
-    case land_class::rock:
-      return blend(colour, desert ? float3{0.62f, 0.58f, 0.50f} : float3{0.55f, 0.53f, 0.48f}, 0.6);
-    default:
-      return colour;
-  }
-}
-
 // For the view: a vertex is that much less than opaque where a wood stands.
 std::uint8_t woodMark(const TileTerrain& terrain, int column, int row) {
   const std::size_t cell = cellOf(column, row);
@@ -133,6 +112,25 @@ double distanceToChunk(int chunk, float3 eye) {
 
 }  // namespace
 
+float3 coverColour(float3 colour, const LandPreset& preset, const Cover& cover, std::size_t cell) {
+  if (cell + 1 >= cover.size()) return colour;
+  const bool desert = preset.isDesert();
+  switch (cover[cell]) {
+    case land_class::forest:
+    case land_class::sparseForest: {
+      const bool alpine = preset.landClass == "alpine";
+      return blend(colour, alpine ? float3{0.19f, 0.31f, 0.16f} : float3{0.22f, 0.35f, 0.14f},
+                   0.55 + 0.45 * cover[cell + 1] / 255);
+    }
+    case land_class::shrubs:
+      return blend(colour, desert ? float3{0.50f, 0.48f, 0.30f} : float3{0.28f, 0.36f, 0.18f}, 0.6);
+    case land_class::rock:
+      return blend(colour, desert ? float3{0.62f, 0.58f, 0.50f} : float3{0.55f, 0.53f, 0.48f}, 0.6);
+    default:
+      return colour;
+  }
+}
+
 float3 bareGround(const LandPreset& preset, double height, double lowest, double slope) {
   float3 colour = {0.39f, 0.51f, 0.25f};
   if (preset.isDesert()) {
@@ -154,7 +152,8 @@ float3 bareGround(const LandPreset& preset, double height, double lowest, double
 float3 groundColour(const TileTerrain& terrain, int column, int row) {
   const double height = terrain.heights()[gridIndex(column, row)];
   const double slope = slopeAt(terrain.heights(), column, row);
-  return coverColour(bareGround(terrain.preset(), height, terrain.baseHeight(), slope), terrain, column, row);
+  return coverColour(bareGround(terrain.preset(), height, terrain.baseHeight(), slope), terrain.preset(),
+                     terrain.cover(), cellOf(column, row));
 }
 
 MeshData chunkMesh(const TileTerrain& terrain, int chunk, int step) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "ground_light.h"
 #include "pv/base/number.h"
 #include "pv/base/parallel.h"
 #include "pv/math/vector.h"
@@ -44,7 +45,11 @@ class PreviewPainter {
     image_.pixels.resize(pixels * 4, 255);
     depth_.assign(pixels, std::numeric_limits<double>::infinity());
     measure();
-    light_ = landLight(heights ? cellHeights(*heights) : startCells());
+    if (heights) {  // without them it is the ground alone that shall be chosen
+      const Path road = resamplePolyline(doc.road.points, doc.road.loop, 10);
+      cover_ = buildCover(*heights, preset_, doc.trees, roadDistanceGrid(road));
+    }
+    light_ = landLight(heights ? cellHeights(*heights) : startCells(), cover_);
   }
 
   RgbaImage paint() {
@@ -186,8 +191,15 @@ class PreviewPainter {
     const double away = std::fabs(height / step - std::round(height / step)) * step;
     const double line =
         std::clamp(1.4 - away * scale_ / std::max(std::hypot(east, north) / 8, 1e-3), 0.0, 0.22);
-    return bareGround(preset_, height, lowest_, 0) * float3{shown(light.x), shown(light.y), shown(light.z)} *
-           static_cast<float>(1 - line);
+    const auto cell = [](double metres) {
+      return std::clamp(toInt32(metres / coverCell + 0.5), 0, coverSize - 1);
+    };
+    const std::size_t grows = 2 * coverIndex(cell(at.x), cell(at.y));
+    const bool wooded = grows < cover_.size() && isWooded(cover_[grows]);
+    // Crowns are dark and light; a line on them would only be one more of their shadows.
+    const double own = wooded ? 0.55 + 0.8 * valueNoise(at.x / 38, at.y / 38, 95, 2) : 1 - line;
+    return coverColour(bareGround(preset_, height, lowest_, 0), preset_, cover_, grows) *
+           float3{shown(light.x), shown(light.y), shown(light.z)} * static_cast<float>(own);
   }
 
   void paintRoad() {
@@ -241,6 +253,7 @@ class PreviewPainter {
   const TileDoc& doc_;
   const Heights* heights_;
   const LandPreset& preset_;
+  Cover cover_;                      // may be empty
   std::vector<std::uint8_t> light_;  // of landLight
   RgbaImage image_;
   std::vector<double> depth_;  // of what each pixel shows

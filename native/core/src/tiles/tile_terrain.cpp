@@ -9,7 +9,7 @@
 namespace pv::tile {
 namespace {
 
-constexpr float wallDepth = 150;  // metres below the lowest ground
+constexpr float wallDepth = 380;  // metres below the lowest ground
 constexpr auto tileEdge = static_cast<float>(tileSize);
 
 }  // namespace
@@ -100,11 +100,13 @@ std::optional<float3> TileTerrain::pick(float3 origin, float3 direction) const {
 
 void TileTerrain::setCover(Cover cover) {
   cover_ = std::move(cover);
+  revision_++;
   markAllDirty();
 }
 
 void TileTerrain::setCoverRegion(const MapBox& changed, const Cover& cover) {
   cover_ = cover;
+  revision_++;
   const auto sample = [](double metres) { return toInt32(std::clamp(metres / cellSize, -2e9, 2e9)); };
   constexpr int cell = coverCell / cellSize;
   markDirty({sample(changed.minX) - cell, sample(changed.maxX) + cell, sample(changed.minY) - cell,

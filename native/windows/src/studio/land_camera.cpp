@@ -22,7 +22,7 @@ void LandEditor::clampCamera() {
   orbit.target.y = terrain_->viewHeight(orbit.target.x, orbit.target.z);
   constexpr float treesReach = 150;  // metres
   const float moved = std::hypot(orbit.target.x - treesAt_.x, orbit.target.z - treesAt_.z);
-  if (state_.tool == LandTool::trees && moved > treesReach) placeTrees();
+  if (showsWoods() && moved > treesReach) placeTrees();
   view_.look(camera(), width_, height_);
 }
 
@@ -34,7 +34,7 @@ LandCamera LandEditor::camera() const {
   if (eye.x >= 0 && eye.x <= edge && eye.z <= 0 && eye.z >= -edge) {
     eye.y = std::max(eye.y, terrain_->viewHeight(eye.x, eye.z) + 20);
   }
-  return {eye, orbit.target, fieldOfView};
+  return {eye, orbit.target, fieldOfView, lifted};
 }
 
 void LandEditor::draw(platform::gpu::Commands& commands, const platform::gpu::Texture& target) {

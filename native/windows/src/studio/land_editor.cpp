@@ -125,10 +125,10 @@ void LandEditor::update(double now) {
 // While the brush is held, not in each frame: it takes as long as one.
 void LandEditor::lightLand() {
   constexpr double pause = 0.2;  // seconds
-  if (litRevision_ == terrain_->revision() || (brushDown_ && now_ - litAt_ < pause)) return;
+  if (litRevision_ == terrain_->revision() || (pressed() && now_ - litAt_ < pause)) return;
   litRevision_ = terrain_->revision();
   litAt_ = now_;
-  view_.setLight(tile::landLight(tile::cellHeights(terrain_->heights())));
+  view_.setLight(tile::landLight(tile::cellHeights(terrain_->heights()), terrain_->cover()));
 }
 
 void LandEditor::makeMeshes(double seconds) {
@@ -262,13 +262,13 @@ void LandEditor::setBrushSize(double metres) {
 void LandEditor::setTool(int tool) {
   if (!isOpen()) return;
   finishPress();
-  const LandTool before = state_.tool;
+  const bool before = showsWoods();
   state_.tool = static_cast<LandTool>(std::clamp(tool, 0, 3));
   updateUndoFlags();
   refreshOverlays();
-  if (state_.tool == LandTool::trees) {
+  if (showsWoods() && !before) {
     startForest();
-  } else if (before == LandTool::trees) {
+  } else if (!showsWoods() && before) {
     dropForest();
     terrain_->setCover({});
     view_.setTrees({});

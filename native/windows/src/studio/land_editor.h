@@ -22,7 +22,7 @@ struct LandOrbit {
   pv::float3 target = {5000, 300, -5000};  // view coordinates
   float yaw = 1.57079633f;                 // radians; from the south
   float pitch = 0.75f;                     // radians above the horizon
-  float distance = 9000;                   // metres
+  float distance = 13500;                  // metres; all of the model is seen
   float pitchBefore = 0.75f;               // the view from above
 };
 
@@ -56,6 +56,7 @@ class LandEditor {
   bool landComplete() const;  // nothing of the view is out of date
   bool forestReady() const { return state_.treesReady; }
   LandOrbit orbit;
+  float lifted = 0;    // LandCamera::lifted, where a panel covers the lower end of the view
   void clampCamera();  // after every change of the orbit
 
   // --- mouse and keys over the land, in pixels of the view ---
@@ -132,6 +133,7 @@ class LandEditor {
   void dragTrees(float x, float y);
   void treesUp();
   void paintTrees(int firstPoint);
+  bool showsWoods() const { return state_.tool == LandTool::trees || state_.tool == LandTool::build; }
   void startForest();
   void dropForest();
   void takeForest();
@@ -154,7 +156,7 @@ class LandEditor {
   ClientLog& log_;
   std::unique_ptr<pv::tile::TileTerrain> terrain_;
   double now_ = 0;
-  std::int32_t litRevision_ = -1;  // of the heights whose light the view has
+  std::int32_t litRevision_ = -1;  // of the land whose light the view has
   double litAt_ = 0;
 
   Button button_ = none;

@@ -106,7 +106,7 @@ void LandEditor::setAutoTrees(bool automatic) {
 // --- the forest ---
 
 void LandEditor::startForest() {
-  if (!isOpen() || state_.tool != LandTool::trees) return;
+  if (!isOpen() || !showsWoods()) return;
   if (!forest_) forest_ = std::make_shared<Forest>();
   tile::TileDoc::Trees trees = {state_.autoTrees, doc.trees.strokes};
   forestQueue_.post([forest = forest_, id = ++forest_->wanted, heights = terrain_->heights(),
@@ -133,7 +133,7 @@ void LandEditor::takeForest() {
     const std::lock_guard lock(forest_->mutex);
     result.swap(forest_->result);
   }
-  if (!result || result->id != forest_->wanted || state_.tool != LandTool::trees) return;
+  if (!result || result->id != forest_->wanted || !showsWoods()) return;
   cover_ = std::move(result->cover);
   roadDistance_ = std::move(result->road);
   if (treeStroke_) tile::applyTreeStroke(cover_, *treeStroke_, 0, terrain_->preset(), roadDistance_);
@@ -147,7 +147,7 @@ void LandEditor::takeForest() {
 
 void LandEditor::placeTrees() {
   treesAt_ = orbit.target;
-  if (!isOpen() || state_.tool != LandTool::trees || cover_.empty() || terrain_->preset().isDesert()) {
+  if (!isOpen() || !showsWoods() || cover_.empty() || terrain_->preset().isDesert()) {
     treesAt_ = nowhere;
     return view_.setTrees({});
   }

@@ -28,6 +28,7 @@ void TileStudioSession::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
   lands_.start({.folder = setup.folder, .socialBase = setup.socialBase});
+  editor.lifted = 0.175f;  // above the tools' panel
   state.ready = true;
   refreshList();
 }

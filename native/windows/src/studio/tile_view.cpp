@@ -69,7 +69,8 @@ bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFol
 void TileView::look(const LandCamera& camera, std::uint32_t width, std::uint32_t height) {
   viewport_ = {static_cast<float>(std::max(width, 1u)), static_cast<float>(std::max(height, 1u))};
   constexpr float degrees = 57.2957795f;
-  camera_ = pv::viewAlong(camera.eye, camera.target - camera.eye, camera.fov * degrees, viewport_);
+  camera_ = pv::lookLower(
+      pv::viewAlong(camera.eye, camera.target - camera.eye, camera.fov * degrees, viewport_), camera.lifted);
 }
 
 ViewRay TileView::pickRay(float u, float v) const {
@@ -94,7 +95,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
   // From far away single trees would be a pixel each and shimmer.
   const float away = pv::length(camera.eye - camera.target);
-  const float reach = placed_.empty() ? 0 : treesReach * std::clamp((4000 - away) / 1500, 0.0f, 1.0f);
+  const float reach = placed_.empty() ? 0 : treesReach * std::clamp((2400 - away) / 1000, 0.0f, 1.0f);
   draw.e = {camera.target.x, camera.target.z, reach, std::clamp((4000 - away) / 2500, 0.0f, 1.0f)};
   commands.write(frameConstants_, gpu::bytesOf(frame));
   commands.write(drawConstants_, gpu::bytesOf(draw));

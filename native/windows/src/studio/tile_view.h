@@ -14,6 +14,7 @@ namespace pvw {
 struct LandCamera {
   pv::float3 eye = {0, 0, 1}, target;
   float fov = 0.8726646f;  // vertical, radians
+  float lifted = 0;        // so much of the picture's height the target stands above its middle
 };
 struct ViewRay {
   pv::float3 origin, direction;

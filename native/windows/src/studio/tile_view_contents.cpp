@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pv/base/number.h"
+#include "pv/tiles/land_noise.h"
 #include "studio/tile_view.h"
 
 namespace pvw {
@@ -116,33 +117,39 @@ bool TileView::makeCards() {
   if (pictures_.empty()) return false;
   const int rows = static_cast<int>(pictures_.size()) - kinds_;
   std::vector<std::vector<CardInstance>> byPicture(pictures_.size());
-  const auto stand = [&](const pv::tile::PlacedTree& tree, int kind, pv::float3 aside, float size) {
+  const auto stand = [&](const pv::tile::PlacedTree& tree, int kind, pv::float2 aside, float size) {
     const auto which = static_cast<std::size_t>(kind);
     const Picture& picture = pictures_[which];
     constexpr float ownLight = 0.62f;  // pictures with light of their own would glow
     const float tint = tree.tint * (picture.fullTint ? 1 : ownLight), scale = tree.scale * size;
-    byPicture[which].push_back({tree.at.x + aside.x, tree.at.y + aside.y, tree.at.z + aside.z,
+    // Between others one sees little of a trunk, and nothing of the straight edge that a bush's picture ends with.
+    const bool bush = picture.frameW > picture.frameH;
+    const float rooted = picture.row ? 0 : (bush ? 0.3f : 0.12f) * picture.frameH * scale;
+    const float ground = aside.x * tree.rise.x + aside.y * tree.rise.y;
+    byPicture[which].push_back({tree.at.x + aside.x, tree.at.y + ground - rooted, tree.at.z + aside.y,
                                 tree.mirrored ? -scale : scale, picture.frameW, picture.frameH, picture.footU,
                                 picture.row ? -tint : tint, tree.rise});
   };
   const auto oneOf = [](float share, int count) {
     return std::min(pv::toInt32(share * static_cast<float>(count)), count - 1);
   };
-  constexpr float rooted = 0.4f;  // metres in the ground, which is not quite even
   for (const pv::tile::PlacedTree& tree : placed_) {
     if (tree.row) {
       if (rows > 0) stand(tree, kinds_ + oneOf(tree.kind, rows), {}, 1);
       continue;
     }
-    // One alone in each cell would be an orchard: others of other kinds stand around it.
+    // Like stands by like, and old woods beside young ones.
+    const double x = tree.at.x, z = tree.at.z;
+    const auto stands = static_cast<float>(pv::tile::valueNoise(x / 260, z / 260, 31, 2));
+    const float old = 0.95f + 0.8f * static_cast<float>(pv::tile::valueNoise(x / 110, z / 110, 32, 2));
+    // One alone in each cell would be an orchard: others stand around it, each time another way round.
     constexpr struct {
-      pv::float2 aside;
-      float size, kind;
-    } group[] = {{{0, 0}, 1, 0}, {{9, 4}, 0.8f, 0.37f}, {{-5, 8}, 0.68f, 0.61f}, {{-3, -8}, 0.9f, 0.83f}};
+      float away, turn, size, kind;
+    } group[] = {{0, 0, 1.2f, 0}, {10, 0.3f, 0.8f, 0.12f}, {9, 2.2f, 0.55f, 0.25f}, {9, 4.3f, 1, 0.33f}};
     for (const auto& one : group) {
-      const float kind = std::fmod(std::max(tree.kind, 0.0f) + one.kind, 1.0f);
-      const float ground = one.aside.x * tree.rise.x + one.aside.y * tree.rise.y;
-      stand(tree, oneOf(kind, kinds_), {one.aside.x, ground - rooted, one.aside.y}, one.size);
+      const float kind = std::fmod(3 * stands + 0.4f * std::max(tree.kind, 0.0f) + one.kind, 1.0f);
+      const float turn = one.turn + 40 * tree.kind;
+      stand(tree, oneOf(kind, kinds_), pv::float2{std::cos(turn), std::sin(turn)} * one.away, old * one.size);
     }
   }
   std::vector<CardInstance> all;

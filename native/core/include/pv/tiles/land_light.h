@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "pv/math/vector.h"
+#include "pv/tiles/land_cover.h"
 #include "pv/tiles/tile_doc.h"
 
 namespace pv::tile {
@@ -17,7 +18,8 @@ CellHeights cellHeights(const Heights& heights);
 
 // How the large forms of a tile lie in the light, as one sees a relief model: hills and valleys stay clear
 // where the ground's own roughness would hide them. Four bytes a cell: sunlight (a third of 255 on level
-// ground), cast shadow (255: none), height above the country around (128: level), 255.
-std::vector<std::uint8_t> landLight(const CellHeights& heights);
+// ground), cast shadow (255: none), height above the country around (128: level), rill or rib (128: neither).
+// cover: woods stand up and throw a shadow; may be empty.
+std::vector<std::uint8_t> landLight(const CellHeights& heights, const Cover& cover);
 
 }  // namespace pv::tile

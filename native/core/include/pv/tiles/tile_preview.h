@@ -4,7 +4,7 @@
 
 namespace pv::tile {
 
-// A small picture of a tile as a raised block, drawn without the graphics card. Without heights it shows the
+// A small picture of a tile as a raised block, drawn without the graphics card. Without heights it shows the bare
 // ground that the document's tile began with. A size below 1 gives no picture.
 RgbaImage renderPreview(const TileDoc& doc, const Heights* heights, int width, int height);
 

@@ -57,7 +57,7 @@ class TileTerrain {
   const Cover& cover() const { return cover_; }
   float baseHeight() const { return baseHeight_; }     // what the drawn heights are stretched about
   float floorHeight() const { return floorHeight_; }   // the foot of the outer walls
-  std::int32_t revision() const { return revision_; }  // of the heights
+  std::int32_t revision() const { return revision_; }  // of heights and cover
 
   float drawnHeight(float height) const { return baseHeight_ + viewRelief * (height - baseHeight_); }
   float viewHeight(double x, double z) const;

@@ -1,6 +1,9 @@
 // What is about to start, on the home page.
 #include <algorithm>
+#include <array>
+#include <map>
 
+#include "home/home_view.h"
 #include "pv/base/dates.h"
 #include "races/screens/race_screens.h"
 #include "social/screens/event_card.h"
@@ -17,18 +20,29 @@ constexpr float cardHeight = 170;
 
 struct Texts {
   std::string_view world, mark, title;
-  std::string line;
-  bool open = false;  // it can be joined now
+  std::array<std::string, 3> line;  // the last ones give way where the card is narrow
+  bool open = false;                // it can be joined now
 };
 
-void drawTexts(const PageColumn& column, const UiRect& card, const Texts& texts) {
+std::string fittingLine(Ui::Impl& impl, const std::array<std::string, 3>& parts, const TextStyle& style) {
+  std::string line = parts[0];
+  for (std::size_t i = 1; i < parts.size(); ++i) {
+    std::string longer = joinDots({line, parts[i]}, "  ·  ");
+    if (impl.text(longer, {.size = style.size}).width > style.maxWidth) break;
+    line = std::move(longer);
+  }
+  return line;
+}
+
+void drawTexts(const PageColumn& column, const UiRect& card, const Texts& texts, std::size_t shownBefore) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, picture = 0.34f * card.w, x = card.x + 20 * s, room = card.w - picture - 36 * s;
   impl.fillRoundRect(card, 16 * s, texts.open ? openRoomColour : listRowColour);
-  roadPicture(column, texts.world, {card.x + card.w - picture, card.y, picture, card.h}, 16 * s);
+  roadPicture(column, texts.world, {card.x + card.w - picture, card.y, picture, card.h}, 16 * s, shownBefore);
   impl.sectionLabel(texts.mark, x, card.y + 30 * s, texts.open ? accent : faded(ink, 0.6f));
   impl.label(texts.title, x, card.y + 38 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(texts.line, x, card.y + 70 * s, {.size = 15 * s, .maxWidth = room},
+  const TextStyle style = {.size = 15 * s, .maxWidth = room};
+  impl.label(fittingLine(impl, texts.line, style), x, card.y + 70 * s, style,
              texts.open ? accent : faded(secondaryText, 0.9f));
 }
 
@@ -36,10 +50,14 @@ UiRect buttonOf(const UiRect& card, float s) {
   return {card.x + 20 * s, card.y + card.h - 60 * s, std::min(0.66f * card.w - 40 * s, 260 * s), 44 * s};
 }
 
-Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card) {
+Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card, std::size_t shownBefore) {
   drawTexts(column, card,
-            {event.world, event.roomOpen ? "STARTING NOW" : "RIDE", event.title,
-             joinDots({event.when, event.worldName, event.groupName}, "  ·  "), event.roomOpen});
+            {event.world,
+             event.roomOpen ? "STARTING NOW" : "RIDE",
+             event.title,
+             {event.when, event.worldName, event.groupName},
+             event.roomOpen},
+            shownBefore);
   return drawWayIn(column, event, buttonOf(card, column.impl.scale), Align::Left);
 }
 
@@ -53,14 +71,18 @@ std::vector<UpcomingItem> shownItems(const SocialState& state) {
   return items;
 }
 
-void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card) {
+void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card, std::size_t shownBefore) {
   const bool open = !race.result && race.roomOpensAt <= raceClock();
   const std::string entered = race.result            ? resultText(*race.result)
                               : race.entered.empty() ? ""
                                                      : "you are in " + race.entered;
   drawTexts(column, card,
-            {race.world, open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
-             joinDots({pv::eventTimeText(race.startsAt), raceHostLabel(race), entered}, "  ·  "), open});
+            {race.world,
+             open ? "RACE  ·  ROOM OPEN" : "RACE",
+             race.title,
+             {pv::eventTimeText(race.startsAt), raceHostLabel(race), entered},
+             open},
+            shownBefore);
   const UiRect button = buttonOf(card, column.impl.scale);
   const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
   const auto own = std::ranges::find(listed, race.id, &ListedRace::id);
@@ -86,6 +108,14 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
     column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRace(ui, ""); });
 }
 
+// The large card above shows a road's picture and profile.
+std::string_view proposedRoad(const UiFrame& frame) {
+  const std::int32_t proposed = frame.home ? frame.home->worldIndex : -1;
+  return proposed < 0 || !frame.catalog || !frame.catalog->worlds
+             ? std::string_view()
+             : (*frame.catalog->worlds)[static_cast<std::size_t>(proposed)].id;
+}
+
 }  // namespace
 
 Piece drawEvents(PageColumn& column) {
@@ -107,10 +137,12 @@ Piece drawEvents(PageColumn& column) {
   const std::size_t most = column.grid.columns < 3 ? 1 : 2, shown = std::min(items.size(), most);
   const auto places = static_cast<float>(shown + (races ? 1 : 0));
   UiRect card{column.x, column.y, (column.width - (places - 1) * column.grid.gap) / places, cardHeight * s};
+  std::map<std::string_view, std::size_t> shownBefore = {{proposedRoad(column.frame), 2}};
   for (std::size_t i = 0; i < shown; ++i, card.x += card.w + column.grid.gap) {
     if (items[i].race)
-      drawRace(column, *items[i].race, card);
-    else if (drawEvent(column, *items[i].event, card) == Piece::leftPage)
+      drawRace(column, *items[i].race, card, shownBefore[items[i].race->world]++);
+    else if (drawEvent(column, *items[i].event, card, shownBefore[items[i].event->world]++) ==
+             Piece::leftPage)
       return Piece::leftPage;
   }
   if (races) drawRaceAnyTime(column, card, shown == 0);

@@ -1,5 +1,6 @@
 // The page of one world: what the road is like, and how to ride it.
 #include <algorithm>
+#include <array>
 #include <string>
 #include <utility>
 
@@ -24,15 +25,19 @@ using Answer = KnownRoad::Answer;
 
 struct RouteCaches {
   ProfileCache profile;
+  std::array<ProfileCache, 3> climbs;
   RouteShapeCache outline;
   std::string world;  // whose page it is
   TallPage page;
 };
 
-// The left column of the page, drawn from the top down. Pixels.
+// The page's road, drawn from the top down: beside the panel, and below it across the whole page. Pixels.
 class RouteColumn {
  public:
-  RouteColumn(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float width)
+  struct Panel {
+    float bottom, right;
+  };
+  RouteColumn(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float width, const Panel& panel)
       : ui_(ui),
         impl_(impl),
         frame_(frame),
@@ -41,19 +46,23 @@ class RouteColumn {
         profile_(road_.profile ? *road_.profile : noProfile()),
         s_(impl.scale),
         x_(x),
-        width_(width) {}
+        width_(width),
+        panel_(panel) {}
 
   float draw(float top) {  // answers its bottom
     const float height = std::min(width_ * 9 / 16, 350 * s_);
     drawPicture({x_, top, width_, height});
+    passPanel(top + height + 22 * s_);
     drawFigures(top + height + 22 * s_);
     float chart = top + height + 92 * s_;
     chart += units(timeEstimatePill(ui_, impl_, frame_,
                                     {world_.id, world_.title, profile_.ele, road_.lengthM}, x_, chart) > 0
                        ? 46
                        : 14);
+    passPanel(chart);
     drawProfile({x_, chart, width_, 104 * s_});
     paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
+    passPanel(chart + 150 * s_);
     return drawMapAndClimbs(chart + 150 * s_);
   }
 
@@ -63,6 +72,10 @@ class RouteColumn {
     return none;
   }
   float units(float count) const { return count * s_; }
+
+  void passPanel(float y) {
+    if (y >= panel_.bottom) width_ = panel_.right - x_;
+  }
 
   void drawPicture(const UiRect& rect) {
     const float radius = units(18);
@@ -114,12 +127,14 @@ class RouteColumn {
   float drawMapAndClimbs(float top) {
     const float side = units(300);
     const bool noMap = road_.answer != Answer::comes && profile_.track.size() < 2;
+    // A road without climbs has room for a larger map.
+    const float mapWidth = profile_.climbs.empty() ? std::max(side, 0.5f * width_) : side;
     if (!noMap) {
-      const UiRect map{x_, top, side, side};
+      const UiRect map{x_, top, mapWidth, side};
       impl_.fillRoundRect(map, units(16), listRowColour);
       impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
     }
-    const float beside = noMap ? 0 : side + units(32), x = x_ + beside, width = width_ - beside;
+    const float beside = noMap ? 0 : mapWidth + units(32), x = x_ + beside, width = width_ - beside;
     const float below = drawClimbs(x, top, width);
     if (world_.blurb.empty()) return std::max(below, top + side);
     impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
@@ -129,12 +144,23 @@ class RouteColumn {
         top + side);
   }
 
+  void drawClimbProfile(const pv::Climb& climb, std::size_t place, const UiRect& chart) {
+    const double length = climb.summitDistance - climb.startDistance;
+    if (chart.w < units(160) || length <= 0 || profile_.totalDistance <= 0) return;
+    const double steps = static_cast<double>(profile_.ele.size() - 1) / profile_.totalDistance;
+    const auto first = profile_.ele.begin() + static_cast<std::ptrdiff_t>(climb.startDistance * steps);
+    const auto last = profile_.ele.begin() + static_cast<std::ptrdiff_t>(climb.summitDistance * steps);
+    profileChart(impl_, impl_.state<RouteCaches>().climbs[place], {first, last + 1}, length, chart, -1);
+  }
+
   float drawClimbs(float x, float top, float width) {
     if (profile_.climbs.empty()) return top + units(4);
     impl_.sectionLabel("CLIMBS", x, top + units(18), faded(ink, 0.62f));
     float y = top + units(30);
+    const float textRoom = units(400);  // the climb itself is drawn behind its figures
     for (std::size_t i = 0; i < std::min<std::size_t>(profile_.climbs.size(), 3); ++i) {
       const pv::Climb& climb = profile_.climbs[i];
+      drawClimbProfile(climb, i, {x + textRoom, y, width - textRoom, units(50)});
       impl_.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
                   {.size = units(19), .weight = 600, .maxWidth = width}, ink);
       const std::string figures = joinDots(
@@ -154,7 +180,9 @@ class RouteColumn {
   const pv::WorldEntry& world_;
   const KnownRoad road_;
   const RouteProfile& profile_;
-  const float s_, x_, width_;
+  const float s_, x_;
+  float width_;
+  const Panel panel_;
 };
 
 void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -172,7 +200,9 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const float stage = drawStageStart(ui, impl, frame, frame.route->id, panelX, below + 24 * s, panelWidth);
     const float panelEnd =
         workoutCard(ui, impl, frame, panelX, below + (stage > 0 ? 24 * s + stage : 14 * s), panelWidth);
-    const float roadEnd = RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
+    const float roadEnd = RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s,
+                                      {.bottom = panelEnd, .right = panelX + panelWidth})
+                              .draw(top);
     state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
   }
   const char* back = ui.at(Page::Route).from == Page::Journey ? "‹  Series" : "‹  Ride";

@@ -21,17 +21,22 @@ struct LandOut {
   float4 colour : COLOR;
 };
 
-// --- the air: a bright studio, whose floor and back wall run into each other ---
+// --- around the land: from far a model on a table below a lamp, and daylight for those who stand in it ---
 
-static const float3 horizon = float3(0.84, 0.89, 0.92);
+static const float3 room = float3(0.051, 0.063, 0.082), horizon = float3(0.84, 0.89, 0.92);
 
-float3 skyAt(float up) { return lerp(horizon, float3(0.42, 0.61, 0.78), 1 - exp(-2.6 * up)); }
+float daylight() { return smoothstep(0, 0.5, d.e.w); }
 
-// clear: metres that one sees through it. The haze lies low: who looks from high above sees little of it.
-float4 inAir(float3 colour, float3 world, float clear) {
+float3 skyAt(float up) {
+  return lerp(room, lerp(horizon, float3(0.42, 0.61, 0.78), 1 - exp(-2.6 * up)), daylight());
+}
+
+// clear: metres that one sees through it. The haze lies low: who looks from high above sees little of it. share: none
+// lies on a model.
+float4 inAir(float3 colour, float3 world, float clear, float share) {
   float dist = distance(world, f.camPos.xyz), high = max(f.camPos.y - d.a.z, 1) / 1200;
   float far = dist / 36000, haze = 1 - exp(-dist / clear * (1 - exp(-high)) / high - 2 * far * far * far);
-  return float4(lerp(colour, horizon, haze), 1);
+  return float4(lerp(colour, skyAt(0), haze * share), 1);
 }
 
 float3 shown(float3 linearColour) { return pow(saturate(linearColour), 1 / 2.2); }
@@ -117,8 +122,8 @@ float contour(float height, float step, float pixels) {
 
 // Where the tile ends one sees its layers.
 float3 cutEarth(float3 world) {
-  float bent = world.y + 9 * sin(dot(world.xz, 0.004)) + 3 * sin(dot(world.xz, 0.023));
-  float layer = 0.5 + 0.3 * sin(bent * 0.21) + 0.2 * sin(bent * 0.57);
+  float along = world.x + world.z, bent = world.y + 16 * sin(along * 0.0011) + 5 * sin(along * 0.0043);
+  float layer = 0.5 + 0.32 * sin(bent * 0.047) + 0.18 * sin(bent * 0.13);
   return lerp(float3(0.050, 0.036, 0.026), float3(0.22, 0.165, 0.115), layer);
 }
 
@@ -138,28 +143,31 @@ float4 land_f(LandOut i) : SV_Target {
   float pixel = pixelOf(metres), height = d.a.x + (i.world.y - d.a.x) / d.a.y;
   float3 n = normalize(i.normal), colour = i.colour.rgb;
 
-  // Lush and dry places, and tufts close by.
+  // Lush and dry places, and tufts close by. Rills are green, and what stands out between them is bare.
+  float4 light = tLight.Sample(sClamp, onTile(metres));
   float fine = patches(metres, 9, pixel), dry = patches(metres, 170, pixel);
-  colour *= (0.92 + 0.16 * fine) * lerp(float3(0.93, 0.98, 0.92), float3(1.08, 1.02, 1.06), dry);
+  dry = saturate(0.5 + 0.7 * (dry - 0.5) + 0.9 * (light.a - 0.5) + 1.1 * (light.b - 0.5));
+  colour *= (0.92 + 0.16 * fine) * lerp(float3(0.64, 0.85, 0.58), float3(1.42, 1.17, 1.27), dry);
 
   // Between trees that are drawn one by one there is shade and undergrowth.
   float wood = saturate((1 - i.colour.a) * 127.5);
   float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 210) * treesSeen();
   float2 ground = closeGround(metres, pixel);
-  colour = lerp(colour, undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
+  colour = lerp(colour, 0.72 * undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
-  colour *= 1 + (wood - among) * (patches(metres, 60, pixel) - 0.5);
+  colour *= 1 + max(wood - among, 0.35) * (patches(metres, 60, pixel) - 0.5);
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
   if (min(inside.x, inside.y) < 0.02) {
-    colour = cutEarth(i.world) * (0.75 + 0.5 * saturate(dot(n, d.c.xyz)));
+    float3 side = inside.x < inside.y ? float3(metres.x - 0.5 * tileSize, 0, 0) : float3(0, 0, metres.y + 0.5 * tileSize);
+    colour = cutEarth(i.world) * (0.8 + 0.8 * saturate(dot(normalize(side), d.c.xyz)));
   } else {
-    colour *= landLit(tLight.Sample(sClamp, onTile(metres)).rgb, n);
+    colour *= landLit(light.rgb, n);
     // Each fifth line is a thick one.
-    float lines = max(0.34 * contour(height, 20, 1.1), 0.62 * contour(height, 100, 2.2));
-    if (d.a.w > 0.5 && i.colour.a > 0.99) colour = lerp(colour, colour * float3(0.42, 0.30, 0.20), lines);
+    float lines = max(0.30 * contour(height, 20, 1), 0.55 * contour(height, 100, 1.3));
+    if (d.a.w > 0.5 && wood < 0.1) colour *= 1 - lines;
   }
-  return inAir(shown(colour), i.world, 30000);
+  return inAir(shown(colour), i.world, 30000, daylight());
 }
 
 // A little nearer along the line of sight: what lies on the land is not hidden by each of its waves.
@@ -246,8 +254,10 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
 float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
+  float3 leaves = unpremultiply(texel);
+  leaves = lerp(dot(leaves, 0.33), leaves, 0.82);
   float lit = 0.3 + 0.7 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
-  return inAir(shown(unpremultiply(texel) * i.tint * (0.42 + 1.4 * saturate(lit))), i.world, 30000);
+  return inAir(shown(leaves * i.tint * (0.42 + 1.4 * saturate(lit))), i.world, 30000, daylight());
 }
 
 struct ShadeOut {
@@ -305,7 +315,7 @@ FloorOut floor_v(uint id : SV_VertexID, uint part : SV_InstanceID) {
 float floorShade(float2 metres) {
   float2 at = metres - float2(0.5, -0.5) * tileSize, half = 0.5 * tileSize;
   float beside = length(max(abs(at) - half, 0)), cast = length(max(abs(at + 500 * sign(d.c.xz)) - half, 0));
-  return 0.30 * exp(-beside / 300) + 0.24 * (1 - smoothstep(0, 1500, cast));
+  return 0.45 * exp(-beside / 260) + 0.35 * (1 - smoothstep(0, 1500, cast));
 }
 
 float4 floor_f(FloorOut i) : SV_Target {
@@ -315,5 +325,7 @@ float4 floor_f(FloorOut i) : SV_Target {
   float2 lines = float2(lineAt(metres.x / 1000, pixel.x / 1000, 1), lineAt(metres.y / 1000, pixel.y / 1000, 1));
   lines *= saturate(2 - pixel / 250);  // where many lines share a pixel they would shimmer
   float grid = max(lines.x, lines.y) * saturate(1 - length(away) / 30000);
-  return inAir(d.b.rgb * (1 - floorShade(metres)) * (1 - 0.06 * grid), i.world, 14000);
+  float lamp = exp(-dot(metres - float2(0.5, -0.5) * tileSize, metres - float2(0.5, -0.5) * tileSize) / 1.5e8);
+  float3 table = lerp(room, float3(0.27, 0.32, 0.37), lamp) + float3(0.10, 0.14, 0.11) * 0.3 * grid * lamp;
+  return inAir(lerp(table, d.b.rgb, daylight()) * (1 - floorShade(metres)), i.world, 14000, 1);
 }

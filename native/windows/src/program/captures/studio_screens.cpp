@@ -8,6 +8,7 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
+#include "pv/tiles/land_noise.h"
 #include "pv/tiles/tile_preview.h"
 #include "social/creations_view.h"
 #include "studio/sample_land.h"
@@ -37,9 +38,11 @@ pv::tile::Path sampleRoad() {
 
 std::int32_t landPicture(App& app, pv::tile::Path road, int width, int height) {
   pv::tile::TileDoc doc = pv::tile::newTileDoc("sample", "Sample", "temperate", "hills", 0);
+  const pv::tile::Heights heights = pv::tile::startHeights("hills", 1);
+  const bool isNew = road.empty();
   doc.road.loop = true;
   doc.road.points = std::move(road);
-  const pv::RgbaImage picture = pv::tile::renderPreview(doc, nullptr, width, height);
+  const pv::RgbaImage picture = pv::tile::renderPreview(doc, isNew ? nullptr : &heights, width, height);
   return app.ui.addBitmap(picture.pixels.data(), picture.width, picture.height);
 }
 

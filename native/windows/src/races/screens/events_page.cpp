@@ -1,5 +1,6 @@
 // All rides that are scheduled.
 #include <algorithm>
+#include <map>
 
 #include "races/screens/race_screens.h"
 #include "social/screens/event_card.h"
@@ -38,8 +39,9 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
   column.y += 84 * s;
   drawStatus(column, state);
   drawRacesSection(column, state);
+  std::map<std::string_view, std::size_t> shown;  // how often, by road
   for (const SocialEvent& event : state.events) {
-    if (drawEventCard(column, event) == Piece::leftPage) return;
+    if (drawEventCard(column, event, shown[event.world]++) == Piece::leftPage) return;
     column.y += 12 * s;
   }
   column.y += 10 * s;

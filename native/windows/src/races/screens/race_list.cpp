@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 
 #include "platform/clock.h"
 #include "pv/base/dates.h"
@@ -74,7 +75,8 @@ void categoryChips(Ui::Impl& impl, const ListedRace& race, const std::string& ri
   }
 }
 
-void drawCard(PageColumn& column, const ListedRace& race, const std::string& riderCategory, double now) {
+void drawCard(PageColumn& column, const ListedRace& race, const std::string& riderCategory, double now,
+              std::size_t shownBefore) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const bool open = now >= race.roomOpensAt;
@@ -82,7 +84,7 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
   const float picture = cardHeight * 16 / 9 * s, x = card.x + picture + 24 * s;
   const float right = card.x + card.w - 20 * s, room = card.w - picture - 560 * s;
   impl.fillRoundRect(card, 16 * s, open ? openRoomColour : listRowColour);
-  roadPicture(column, race.world, {card.x, card.y, picture, card.h}, 16 * s);
+  roadPicture(column, race.world, {card.x, card.y, picture, card.h}, 16 * s, shownBefore);
   impl.label(race.title, x, card.y + 14 * s, {.size = 21 * s, .weight = 600, .maxWidth = room}, ink);
   const std::string line =
       joinDots({pv::eventTimeText(race.startsAt), pv::distanceText(race.distanceM, column.frame.imperial, 1),
@@ -125,9 +127,10 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   sectionTitle(column, "RACES", 34);
   if (!races.fetch.error.empty()) wrapped(column, races.fetch.error, 16, faded(ink, 0.7f), 12);
   const double now = raceClock();
+  std::map<std::string_view, std::size_t> shown;  // how often, by road
   for (const ListedRace& race : races.list) {
     if (isPast(race, now)) continue;
-    drawCard(column, race, races.riderCategory, now);
+    drawCard(column, race, races.riderCategory, now, shown[race.world]++);
     column.y += (cardHeight + 12) * s;
   }
   column.y += 16 * s;

@@ -1,17 +1,55 @@
 #include "social/screens/event_card.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include "platform/clock.h"
+#include "roads/known_roads.h"
 #include "social/screens/report.h"
 #include "social/social_ui.h"
 #include "ui/kit/cards.h"
+#include "ui/kit/route_drawing.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 #include "worlds/catalog_view.h"
+#include "worlds/route_profile.h"
 
 namespace pvw {
+namespace {
+
+struct DrawnRoads {
+  struct Road {
+    ProfileCache profile;
+    RouteShapeCache outline;
+  };
+  std::map<std::pair<std::string, std::size_t>, Road> roads;  // and how often it was shown before
+};
+
+// False when nothing is known of it yet.
+bool drawnRoad(const PageColumn& column, std::string_view world, const UiRect& rect, float radius,
+               std::size_t shownBefore) {
+  if (!column.frame.knownRoads) return false;
+  const RouteProfile* road = column.frame.knownRoads->road(std::string(world)).profile;
+  if (!road || road->ele.size() < 2 || road->track.size() < 2) return false;
+  Ui::Impl& impl = column.impl;
+  static const platform::Gradient evening = {
+      {{0, {0.10f, 0.14f, 0.19f, 1}}, {0.6f, {0.19f, 0.25f, 0.32f, 1}}, {1, {0.31f, 0.35f, 0.39f, 1}}}};
+  impl.canvas->fill(rect, radius, {evening, {0, rect.y}, {0, rect.y + rect.h}});
+  DrawnRoads::Road& drawn = impl.state<DrawnRoads>().roads[{std::string(world), shownBefore}];
+  impl.canvas->pushClip(rect, radius);
+  if (shownBefore % 2 == 1) {
+    const UiRect hills = {rect.x, rect.y + 0.34f * rect.h, rect.w, 0.66f * rect.h};
+    profileChart(impl, drawn.profile, road->ele, road->totalDistance, hills, -1);
+  } else {
+    impl.routeOutline(drawn.outline, &road->track, rect, -1);
+  }
+  impl.canvas->popClip();
+  return true;
+}
+
+}  // namespace
 
 std::vector<UpcomingItem> upcoming(const SocialState& state) {
   const auto now = static_cast<double>(platform::nowMs());
@@ -50,7 +88,9 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   return Piece::drawn;
 }
 
-void roadPicture(const PageColumn& column, std::string_view world, const UiRect& rect, float radius) {
+void roadPicture(const PageColumn& column, std::string_view world, const UiRect& rect, float radius,
+                 std::size_t shownBefore) {
+  if (shownBefore > 0 && drawnRoad(column, world, rect, radius, shownBefore)) return;
   std::int32_t picture = -1;
   if (const CatalogView* catalog = column.frame.catalog; catalog && catalog->worlds) {
     const auto found = std::ranges::find(*catalog->worlds, world, &pv::WorldEntry::id);
@@ -66,14 +106,14 @@ std::string someRoad(const PageColumn& column, std::size_t place) {
   return (*catalog->worlds)[place % catalog->worlds->size()].id;
 }
 
-Piece drawEventCard(PageColumn& column, const SocialEvent& event) {
+Piece drawEventCard(PageColumn& column, const SocialEvent& event, std::size_t shownBefore) {
   constexpr float height = 108, pictureWidth = 192, actionWidth = 250;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const UiRect card{column.x, column.y, column.width, height * s};
   column.y += height * s;
   impl.fillRoundRect(card, 16 * s, event.roomOpen ? openRoomColour : listRowColour);
-  roadPicture(column, event.world, {card.x, card.y, pictureWidth * s, card.h}, 16 * s);
+  roadPicture(column, event.world, {card.x, card.y, pictureWidth * s, card.h}, 16 * s, shownBefore);
   const float x = card.x + (pictureWidth + 24) * s, room = card.w - (pictureWidth + 400) * s;
   impl.label(event.title, x, card.y + 24 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
   impl.label(joinDots({event.when, event.worldName, event.groupName}, "  ·  "), x, card.y + 60 * s,

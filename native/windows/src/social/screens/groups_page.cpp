@@ -1,5 +1,6 @@
 // The Groups tab: the rider's groups, those to join, and what is coming up.
 #include <algorithm>
+#include <map>
 
 #include "pv/base/dates.h"
 #include "rooms/screens/riding.h"
@@ -185,12 +186,13 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state) {
         column.x, column.y, {.size = column.units(17), .maxWidth = column.width}, faded(ink, 0.65f));
     column.y += column.units(44);
   }
+  std::map<std::string_view, std::size_t> shown;  // how often, by road
   for (std::size_t i = 0; i < std::min(items.size(), most); ++i) {
     const auto& [event, race] = items[i];
     if (race)
       drawRaceRow(column, *race,
                   joinDots({pv::eventTimeText(race->startsAt), raceHostLabel(*race)}, "  ·  "));
-    else if (drawEventCard(column, *event) == Piece::leftPage)
+    else if (drawEventCard(column, *event, shown[event->world]++) == Piece::leftPage)
       return Piece::leftPage;
     column.y += column.units(10);
   }

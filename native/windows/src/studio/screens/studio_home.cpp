@@ -121,10 +121,10 @@ struct Buttons {
   const StudioHome& home;
   float x, y, width;
 
-  bool wide(std::string_view label, ButtonStyle style, float height) {
+  bool wide(std::string_view label, ButtonStyle style, float height, const ButtonOptions& options = {}) {
     const UiRect rect = {x, y, width, home.u(height)};
     y += home.u(height + 12);
-    return home.impl.button(label, rect, style);
+    return home.impl.button(label, rect, style, options);
   }
   // Answers 0 or 1, -1 for none. An empty label leaves the other one the whole row.
   int pair(std::string_view left, std::string_view right) {
@@ -176,14 +176,17 @@ std::string editorStatus(const EditorView& editor, bool webStudio) {
          plural(objects, "object") + " placed";
 }
 
-// Without a land. A draft of the world editor comes first, then its sample, then a land.
+// Without a land. A draft of the world editor comes first, then its sample, then a land. The sample has its place
+// from the moment it is fetched: when it arrives, no button moves away from under the pointer.
 void drawStartButtons(const StudioHome& home, Buttons buttons, float width) {
+  using Sample = EditorView::Sample;
   const bool draft = home.worldEditor && !home.editor.drafts.empty();
-  const bool sample = home.worldEditor && !draft && home.editor.sampleState == EditorView::Sample::ready;
+  const bool sample = home.worldEditor && !draft && home.editor.sampleState != Sample::nothing;
+  const ButtonOptions onceHere = {.enabled = home.editor.sampleState == Sample::ready};
   const bool land = home.lands.ready;
   if (draft && buttons.wide("Continue editing", ButtonStyle::Primary, 56))
     home.edit(home.editor.drafts.front());
-  if (sample && buttons.wide("Edit the sample", ButtonStyle::Primary, 56)) home.edit("sample");
+  if (sample && buttons.wide("Edit the sample", ButtonStyle::Primary, 56, onceHere)) home.edit("sample");
   const bool landFirst = !draft && !sample && land;
   if (landFirst && buttons.wide("From blank land", ButtonStyle::Primary, 56)) openNewLand(home.ui);
   const bool chooser = home.ui.hasSheet(Sheet::WorldEditor), landToo = land && !landFirst;
