@@ -736,7 +736,7 @@ float3 shadeW(float3 albedo, float3 n, float3 world, float3 shadowPos, float tra
   around = lerp(around, luminance(around) * float3(0.86, 1.02, 1.16), 0.8 * low);
   // Shade isn't one tone: the sky is brightest beside the sun and blue away from it, and under it lies sunlit ground.
   float sky = 1 - low - f.n.on.y, aside = dot(n.xz, f.sunDir.xz);
-  if (sky > 0) around *= 1 + sky * (0.45 * aside + (1 - sunK) * (1 - cnSky) * float3(-0.08, 0.02, 0.20));
+  if (sky > 0) around *= 1 + sky * (0.45 * max(aside, 0) + (1 - sunK) * (1 - cnSky) * float3(0, 0.06, 0.24));
   around = eveningLight(around * lerp(1 + 0.3 * low + 2 * low * (1 - low), 1.9, afterSunset()), n);
   // Green light that the leaves let through fills the shade below them.
   float3 fill = (f.sunColor.rgb * M_PI_F * float3(0.55, 0.78, 0.38) * (0.4 + 0.6 * max(f.sunDir.y, 0)) * f.canopyP2.x +
