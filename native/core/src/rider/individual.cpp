@@ -43,7 +43,7 @@ Individual individualOf(std::uint32_t seed) {
   if (nextUnit(random) < 0.4) rider.hairStyle = oneOf(othersHairStyles);
   rider.crankAngle = between(0, 2 * std::numbers::pi);
   rider.cadence = between(0.88, 1.1);
-  rider.bend = static_cast<float>(between(-0.06, 0.10));
+  rider.bend = static_cast<float>(between(-0.06, 0.07));
   rider.helmet = static_cast<std::int32_t>(nextUnit(random) * (1 + othersHelmets.size()));
   return rider;
 }

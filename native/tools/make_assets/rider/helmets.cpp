@@ -59,7 +59,7 @@ class Helmet {
     model.materials.push_back({"helmet"});
     mesh_.material = 0;
     model.meshes.push_back({"helmet", {mesh_}});
-    model.nodes.push_back({"helmet", -1, {}, 0, -1});
+    model.nodes.push_back({"helmet", -1, toFile(headShift()), 0, -1});
     tools::writeGlb(file, model);
   }
 
