@@ -363,10 +363,11 @@ TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
   stage->waterPalette = pv::water::paletteForStyle("clear");
   stage->waterNormalTexture = "#flat", stage->waterFoamTexture = "#black";
   stage->images["#black"] = plain(0, 0, 0);
+  stage->images["/textures/meadow/sward.webp"] = plain(0, 0, 0);
   stage->bridges = post({-10, -0.3f, 6});
   addPlant(*stage, {12, -0.3f, 6});
   Drawing drawing(stage);
-  EXPECT_TRUE(drawing.renderer->log.warnings.empty());
+  EXPECT_EQ(drawing.renderer->log.warnings, std::vector<std::string>()) << "all that it needs is there";
   const support::Picture picture = drawing.take({0, 10, 45}, {0, 0, 12});
   const auto colourAt = [&](pv::float3 p) {
     const pv::float4 clip = pv::transform(drawing.renderer->frameConstants.viewProj, {p.x, p.y, p.z, 1});
