@@ -720,7 +720,7 @@ float3 eveningLeaves(float3 albedo) {
   return lerp(albedo, luminance(albedo).xxx, max(0.4 * afterSunset(), 0.6 * f.n.on.y));
 }
 
-float3 goldenSun() { return lerp(1, float3(1.62, 1.28, 0.78), goldenHour()); }
+float3 goldenSun(float3 sun) { return lerp(sun, luminance(sun) * float3(2.0, 1.35, 0.62), goldenHour()); }
 
 // shadowPos: where shadows are looked up, for things that must not shade themselves. trans: light through leaves.
 // canopyK: how much the light below trees counts. wide: for moving receivers, the radius in metres over which the
@@ -750,7 +750,7 @@ float3 shadeW(float3 albedo, float3 n, float3 world, float3 shadowPos, float tra
   // Flat ground gets a tenth of a low sun, and the sky's light would drown each shadow on it.
   float low = lowSun(), facing = max(ndl, 0);
   facing *= 1 + (2.2 * low + 1.8 * goldenHour()) * (1 - facing);
-  float3 direct = lerp(f.sunColor.rgb, luminance(f.sunColor.rgb).xxx, 0.3 * low) * goldenSun() * (facing + trans * 0.5 * max(-ndl, 0)) * sunK;
+  float3 direct = goldenSun(lerp(f.sunColor.rgb, luminance(f.sunColor.rgb).xxx, 0.3 * low)) * (facing + trans * 0.5 * max(-ndl, 0)) * sunK;
   float3 around = lerp(f.hemiGround.rgb, f.hemiSky.rgb, 0.5 * n.y + 0.5) * ambient;
   around *= 1 - cnSky * lerp(f.canopyP.x, 0.8, afterSunset());
   around = lerp(around, luminance(around) * float3(0.86, 1.02, 1.16), 0.8 * low);
@@ -758,7 +758,7 @@ float3 shadeW(float3 albedo, float3 n, float3 world, float3 shadowPos, float tra
   float sky = 1 - low - f.n.on.y, aside = dot(n.xz, f.sunDir.xz);
   if (sky > 0) around *= 1 + sky * (0.45 * max(aside, 0) + (1 - sunK) * (1 - cnSky) * float3(0, 0.06, 0.24));
   around *= 1 - 0.25 * goldenHour();
-  around = eveningLight(around * lerp(1 + 0.3 * low + 2 * low * (1 - low), 1.9, afterSunset()), n);
+  around = eveningLight(around * lerp(1 + 0.3 * low + 2 * low * (1 - low), 2.3, afterSunset()), n);
   // Green light that the leaves let through fills the shade below them.
   float3 fill = (f.sunColor.rgb * M_PI_F * float3(0.55, 0.78, 0.38) * (0.4 + 0.6 * max(f.sunDir.y, 0)) * f.canopyP2.x +
                  f.hemiSky.rgb * M_PI_F * f.canopyP2.y) * cnSky * (1 - 0.6 * cnT) * (1 - 0.8 * afterSunset());
@@ -774,8 +774,9 @@ float3 envLit(float3 albedo, float3 n, float3 world, float3 shadowPoint, float s
   float2 sv = shadowAt(shadowPoint, n);
   float vis = lerp(1, max(sv.x, lowBeams(shadowPoint)), sv.y * f.shadow.x) * sunVis, facing = max(dot(n, f.sunDir.xyz), 0);
   facing *= 1 + 2.5 * goldenHour() * (1 - facing);
-  float3 light = f.sunColor.rgb * goldenSun() * facing * vis +
-                 eveningLight(lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) * (1 + 0.6 * afterSunset()), n);
+  float3 around = lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) * (1 + 0.9 * afterSunset());
+  around = lerp(around, luminance(around) * float3(0.88, 1.01, 1.12), 0.85 * goldenHour());
+  float3 light = goldenSun(f.sunColor.rgb) * facing * vis + eveningLight(around, n);
   albedo = eveningLeaves(albedo);
   return albedo * (light + f.e.sun.rgb * back * vis + headLight(n, world));
 }
