@@ -773,9 +773,9 @@ float3 shade(float3 albedo, float3 n, float3 world, float3 shadowPos, float tran
 float3 envLit(float3 albedo, float3 n, float3 world, float3 shadowPoint, float sunVis, float back) {
   float2 sv = shadowAt(shadowPoint, n);
   float vis = lerp(1, max(sv.x, lowBeams(shadowPoint)), sv.y * f.shadow.x) * sunVis, facing = max(dot(n, f.sunDir.xyz), 0);
-  facing *= 1 + 2.5 * goldenHour() * (1 - facing);
+  facing *= 1 + goldenHour() * (0.25 + 3.2 * (1 - facing));
   float3 around = lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) * (1 + 0.9 * afterSunset());
-  around = lerp(around, luminance(around) * float3(0.88, 1.01, 1.12), 0.85 * goldenHour());
+  around = lerp(around, luminance(around) * float3(0.60, 0.66, 0.70), 0.85 * goldenHour());
   float3 light = goldenSun(f.sunColor.rgb) * facing * vis + eveningLight(around, n);
   albedo = eveningLeaves(albedo);
   return albedo * (light + f.e.sun.rgb * back * vis + headLight(n, world));
