@@ -268,6 +268,8 @@ float4 env_road_f(GroundOut i) : SV_Target {
     c = lerp(c, gravelAt(p, stones), smoothstep(-0.07, 0.07, ex + crumbs));
   }
 
+  c = lerp(c, luminance(c) * float3(0.94, 1.0, 1.10), 0.8 * max(afterSunset(), goldenHour()));  // or warm light made it red
+
   float3 n = upward(i.normal);
   float det = dx.x * dy.y - dy.x * dx.y;
   if (abs(det) > 1e-12) {

@@ -76,6 +76,8 @@ float3 nightRim(float3 albedo, float3 n, float3 world) {
 // The light on a model or a rider, and a help in the shade.
 float3 lightOn(float3 albedo, float3 n, float3 world, float trans, float open) {
   float3 shadowPos = world + f.sunDir.xyz * d.b.y;
+  // Pale wood and paint would glow before dark land and water.
+  if (d.a.z <= 0) albedo /= 1 + 4 * afterSunset() * luminance(albedo);
   float ambient = (1 + d.a.w) * open, emissive = d.a.z, own = 1;
   bool inTone = PAINTED && d.e.y > 0.5;
   if (inTone) {
