@@ -1,6 +1,6 @@
 // The grass beside the road: upright pictures of tufts that grow out of the drawn ground.
-// d.a: x how many stand on each sod in this draw, y land of an imported road. d.b: the most there are on a square metre,
-// up to which distance, and where the last one ends.
+// d.a: x how many stand on each sod in this draw, y land of an imported road, z the first sod. d.b: the most there are on a
+// square metre, up to which distance, and where the last one ends.
 
 Texture2D<float4> tTufts : register(t0);  // twelve pictures, the last four of what stands above the grass
 Texture2D<float4> tLand : register(t4);   // as tDirt in terrain.hlsl
@@ -64,16 +64,17 @@ Growth growthAt(float2 xz, float beside, bool tall, inout uint seed) {
   return g;
 }
 
-// How much of a place is grass; beside imported roads the map of the land says where woods begin.
+// How much of a place is grass; beside imported roads the map of the land says where woods begin, and none stand where all
+// is open. See coverOwnLand.
 float grassAt(float cover, float4 land) {
   float grass = frac(cover) * 1.001;
-  return OWN_COLOURS ? smoothstep(0.06, 0.16, grass + land.r - 1) : saturate(1.3 * grass);
+  return OWN_COLOURS ? max(smoothstep(0.06, 0.16, grass + land.r - 1), smoothstep(0.95, 0.99, grass)) : saturate(1.3 * grass);
 }
 
 TuftOut sward_v(uint id : SV_VertexID) {
   TuftOut o = (TuftOut)0;
   o.pos = nowhere;
-  uint perSod = uint(d.a.x), number = id / 6, sod = number / perSod, tuft = number % perSod;
+  uint perSod = uint(d.a.x), number = id / 6, sod = uint(d.a.z) + number / perSod, tuft = number % perSod;
   int at = int(sod) * 4;
   float4 a = sods.Load(at), b = sods.Load(at + 1), c = sods.Load(at + 2), ground = sods.Load(at + 3);
   uint seed = sod * 1024 + tuft;
