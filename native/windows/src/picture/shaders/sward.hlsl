@@ -109,7 +109,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
   world.y += corner2.y * tall - 0.02;
   world += windOffset(foot, corner2.y * tall, 0.35, f.camPos.w);
   float3 n = upward(face);
-  float tone = 1 + 0.3 * min(1, 20 / dist) * (chance(seed) - 0.5);
+  float tone = 1 + 0.36 * min(1, 60 / dist) * (chance(seed) - 0.5);
   if (PAINTED) {
     o.colour = paintedTurf(foot, n, tone);
   } else {
@@ -129,7 +129,7 @@ float4 tuftColour(TuftOut i, float4 photo, float a) {
   const float3 mean = float3(0.125, 0.147, 0.043);  // of the pictures' green
   float far = smoothstep(10, 52, distance(i.world, f.camPos.xyz));
   float3 tone = unpremultiply(photo) / mean;
-  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, PLAIN ? 0.2 + 0.7 * far : 0.85 * far);  // flowers are no lamps
+  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, PLAIN ? 0.2 + 0.7 * far : 0.5 * far);  // flowers are no lamps
   return float4(finish(i.colour * tone, i.world, i.pos.xy), a);
 }
 
