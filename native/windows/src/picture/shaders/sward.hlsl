@@ -92,7 +92,9 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float beside = place.w - asphaltEndsM;
   float2 xz = OWN_COLOURS ? place.xz : foot.xz;
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
-  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * grassAt(ground.w, land);
+  float open = grassAt(ground.w, land);
+  // In woods single tufts stand.
+  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * (OWN_COLOURS ? lerp(0.3, 1, open) : open);
   if (grown < 0.2 || chance(seed) > share || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
@@ -113,7 +115,8 @@ TuftOut sward_v(uint id : SV_VertexID) {
   if (PAINTED) {
     o.colour = paintedTurf(foot, n, tone);
   } else {
-    float3 albedo = ground.rgb * meadowTone(xz, 0.1, 0) * tone;
+    float3 albedo = (OWN_COLOURS ? lerp(float3(0.085, 0.115, 0.040), ground.rgb, open) : ground.rgb) *
+                    meadowTone(xz, 0.1, 0) * tone;
     albedo = OWN_COLOURS ? albedo * cropOn(floor(ground.w) / 255, land, dist)
                          : fieldsOn(albedo * f.grassMacro.rgb, xz, n, dist);
     o.colour = shadeW(albedo, bladeNormal(n, 1), foot, foot, 0, 1, 1, 0, riderShadow(foot));
