@@ -236,12 +236,12 @@ void drawCells(FrameContext& frame, const GpuWorld& world) {
     const auto tufts =
         frame.warming ? 1 : static_cast<std::uint32_t>(std::ceil(tuftsAt(stand, away) * cell.sodM2));
     if (tufts == 0 || !frame.inFrustum(box)) continue;
-    frame.uploadDraw({.a = {static_cast<float>(tufts), own, 0, 0},
+    frame.uploadDraw({.a = {static_cast<float>(tufts), own, static_cast<float>(cell.first), 0},
                       .b = {stand.most, stand.denseM, stand.farthestM, 0},
                       .tint = {1, 1, 1, 1},
                       .c = {},
                       .e = {}});
-    frame.drawSquares(cell.count * tufts, cell.first * tufts);
+    frame.drawSquares(cell.count * tufts, 0);
     if (frame.warming) return;
   }
 }

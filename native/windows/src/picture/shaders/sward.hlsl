@@ -1,6 +1,6 @@
 // The grass beside the road: upright pictures of tufts that grow out of the drawn ground.
-// d.a: x how many stand on each sod in this draw, y land of an imported road. d.b: the most there are on a square metre,
-// up to which distance, and where the last one ends.
+// d.a: x how many stand on each sod in this draw, y land of an imported road, z the first sod. d.b: the most there are on a
+// square metre, up to which distance, and where the last one ends.
 
 Texture2D<float4> tTufts : register(t0);  // twelve pictures, the last four of what stands above the grass
 Texture2D<float4> tLand : register(t4);   // as tDirt in terrain.hlsl
@@ -64,16 +64,17 @@ Growth growthAt(float2 xz, float beside, bool tall, inout uint seed) {
   return g;
 }
 
-// How much of a place is grass; beside imported roads the map of the land says where woods begin.
+// How much of a place is grass; beside imported roads the map of the land says where woods begin, and none stand where all
+// is open. See coverOwnLand.
 float grassAt(float cover, float4 land) {
   float grass = frac(cover) * 1.001;
-  return OWN_COLOURS ? smoothstep(0.06, 0.16, grass + land.r - 1) : saturate(1.3 * grass);
+  return OWN_COLOURS ? max(smoothstep(0.06, 0.16, grass + land.r - 1), smoothstep(0.95, 0.99, grass)) : saturate(1.3 * grass);
 }
 
 TuftOut sward_v(uint id : SV_VertexID) {
   TuftOut o = (TuftOut)0;
   o.pos = nowhere;
-  uint perSod = uint(d.a.x), number = id / 6, sod = number / perSod, tuft = number % perSod;
+  uint perSod = uint(d.a.x), number = id / 6, sod = uint(d.a.z) + number / perSod, tuft = number % perSod;
   int at = int(sod) * 4;
   float4 a = sods.Load(at), b = sods.Load(at + 1), c = sods.Load(at + 2), ground = sods.Load(at + 3);
   uint seed = sod * 1024 + tuft;
@@ -91,7 +92,9 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float beside = place.w - asphaltEndsM;
   float2 xz = OWN_COLOURS ? place.xz : foot.xz;
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
-  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * grassAt(ground.w, land);
+  float open = grassAt(ground.w, land);
+  // In woods single tufts stand.
+  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * (OWN_COLOURS ? lerp(0.3, 1, open) : open);
   if (grown < 0.2 || chance(seed) > share || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
@@ -108,11 +111,12 @@ TuftOut sward_v(uint id : SV_VertexID) {
   world.y += corner2.y * tall - 0.02;
   world += windOffset(foot, corner2.y * tall, 0.35, f.camPos.w);
   float3 n = upward(face);
-  float tone = 1 + 0.3 * min(1, 20 / dist) * (chance(seed) - 0.5);
+  float tone = 1 + 0.36 * min(1, 60 / dist) * (chance(seed) - 0.5);
   if (PAINTED) {
     o.colour = paintedTurf(foot, n, tone);
   } else {
-    float3 albedo = ground.rgb * meadowTone(xz, 0.1, 0) * tone;
+    float3 albedo = (OWN_COLOURS ? lerp(float3(0.085, 0.115, 0.040), ground.rgb, open) : ground.rgb) *
+                    meadowTone(xz, 0.1, 0) * tone;
     albedo = OWN_COLOURS ? albedo * cropOn(floor(ground.w) / 255, land, dist)
                          : fieldsOn(albedo * f.grassMacro.rgb, xz, n, dist);
     o.colour = shadeW(albedo, bladeNormal(n, 1), foot, foot, 0, 1, 1, 0, riderShadow(foot));
@@ -128,7 +132,7 @@ float4 tuftColour(TuftOut i, float4 photo, float a) {
   const float3 mean = float3(0.125, 0.147, 0.043);  // of the pictures' green
   float far = smoothstep(10, 52, distance(i.world, f.camPos.xyz));
   float3 tone = unpremultiply(photo) / mean;
-  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, PLAIN ? 0.2 + 0.7 * far : 0.85 * far);  // flowers are no lamps
+  tone = lerp(tone / (1 + 0.08 * max(tone.g - 1, 0)), 1, PLAIN ? 0.2 + 0.7 * far : 0.5 * far);  // flowers are no lamps
   return float4(finish(i.colour * tone, i.world, i.pos.xy), a);
 }
 

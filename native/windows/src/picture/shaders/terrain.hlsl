@@ -180,10 +180,11 @@ float3 plainGround(TerrainOut i, Ground g, Tile top) {
   // Under trees lies what fell from them, between patches of moss and young green.
   float litter = smoothstep(0.25, 0.65, canopyAt(i.world.xz).r + 0.5 * (near - 0.5)) * smoothstep(160, 60, g.dist);
   if (litter <= 0) return c;
-  float green = smoothstep(0.34, 0.62, 0.6 * grainAt(i.world.zx, 0.21, g.pixel) + 0.4 * near);
+  float frayed = 0.5 * grainAt(i.world.xz, 1.9, g.pixel) + 0.5 * grainAt(i.world.zx, 6.1, g.pixel);
+  float green = smoothstep(0.25, 0.65, 0.35 * grainAt(i.world.zx, 0.21, g.pixel) + 0.25 * near + 0.4 * frayed);
   c *= lerp(1, float3(1.3, 1.45, 1.15), litter);
-  litter *= 1 - 0.8 * green;
-  return lerp(c, photoOn(tDirt, top) * float3(0.30, 0.27, 0.185) * (0.7 + 0.6 * near), litter * g.splat.x);
+  litter *= 0.8 - 0.7 * green;
+  return lerp(c, photoOn(tDirt, top) * float3(0.29, 0.285, 0.18) * (0.8 + 0.6 * near), litter * g.splat.x);
 }
 
 // The ground map gives the colour, the photographs only their grain.
@@ -342,8 +343,8 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   // Beside the asphalt grass gives way to gravel.
   if (i.splat.w > 0.4) {
     float beside = vergeM * (1 - i.splat.w);
-    float grown = smoothstep(0.35, 0.9, sproutingAt(xz, beside) + 0.3 * (blades - 1));
-    albedo = lerp(gravelOn(i.world.xz, vergePixel * pixel), albedo, grown);
+    float near = vergePixel * pixel;
+    albedo = lerp(gravelOn(i.world.xz, near), albedo, turfAt(xz, beside, near));
   }
 
   float stone = smoothstep(0, 0.1, i.splat.z - cover.a - 0.3 * tufts) * smoothstep(0.01, 0.06, i.splat.z);
