@@ -93,7 +93,7 @@ SkyLight skyLight(const LookRecord& look, const Horizontal& sun, const MoonRecor
     // nothing would have a shape.
     const double asSeen = std::max(moonlight, 0.45 * smoothstep(-10, -15, sun.altitude));
     const double strength =
-        smoothstep(-8, -12, sun.altitude) * 0.207 * ratio(luminance(look.sun), luminance(own.sun)) * asSeen;
+        smoothstep(-8, -12, sun.altitude) * 0.41 * ratio(luminance(look.sun), luminance(own.sun)) * asSeen;
     out.light = double3{0.62, 0.72, 1} * strength;
     // From the evening's glow it moves to the moon while neither shines.
     const double3 side = mix(direction(sun.azimuth, 0.5), direction(moon.azimuth, std::max(moon.altitude, 28.0)),

@@ -124,6 +124,13 @@ float2 relit(CardOut i, inout float3 n, inout float3 albedo) {
   return float2((0.03 + now) / painted, (0.10 + sky) / (0.10 + painted));
 }
 
+// A crown's edge shines where it faces the moon. inside: 0 at its outline, 1 within.
+float3 moonRim(CardOut i, float inside) {
+  float3 right = normalize(float3(f.camRight.x, 0, f.camRight.z)) * sign(i.size.x);
+  float faces = saturate(dot(right * (2 * i.uv.x - 1) + float3(0, 1.6 * i.uv.y - 0.6, 0), f.sunDir.xyz));
+  return f.sunColor.rgb * (3 * f.n.on.y * faces * (1 - inside) * (1 - inside));
+}
+
 float4 cardColour(CardOut i, float4 photo, float a) {
   float3 albedo = unpremultiply(photo);
   if (d.c.x > 0.5 && artOn()) {
@@ -155,10 +162,13 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     n = falls * f.sunDir.xyz + sqrt(1 - falls * falls) * normalize(n - dot(n, f.sunDir.xyz) * f.sunDir.xyz + 1e-4);
     around = min(light.y, 2.5);
   }
-  float3 c = shade(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
-                   around * (1 + f.terrain.w) * plantsByNight() *
-                       lerp(1, low ? 0.75 : 0.24 + 0.7 * i.uv.y, evening),
-                   low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
+  // By night a wood is black but for its tops.
+  float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
+  float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
+                    around * (1 + f.terrain.w) * plantsByNight() * moonlit *
+                        lerp(1, low ? 0.75 : 0.24 + 0.7 * i.uv.y, evening),
+                    low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening), 0, moonlit);
+  if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);
   if (evening > 0 && !low) c += albedo * i.tint * eveningRim(i.world, normalize(i.normal), blurred.a) * smoothstep(0.15, 0.45, i.uv.y);
   return float4(finish(c, i.world, i.pos.xy), a);
 }

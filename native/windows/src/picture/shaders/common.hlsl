@@ -348,7 +348,7 @@ float3 eveningAir(float3 dir) { return lerp(float3(0.50, 0.55, 0.92), eveningHor
 float3 nightAir(float3 c, float up) {
   float3 tint = lerp(float3(0.48, 1.0, 1.9), float3(0.28, 0.84, 2.8), up);
   float dark = f.n.on.y * f.n.on.y;
-  return lerp(c, luminance(c) * tint * lerp(1, lerp(15, 0.4, up), dark * dark * dark), dark);  // twilight glows by itself
+  return lerp(c, luminance(c) * tint * lerp(1, lerp(1.4, 60, (1 - up) * (1 - up)), dark * dark * dark), dark);  // twilight glows by itself
 }
 
 float3 atmosphere(float3 col, float dist, float3 view) {
@@ -358,7 +358,7 @@ float3 atmosphere(float3 col, float dist, float3 view) {
   float3 haze = lerp(f.atmColor.rgb, f.atmSun.rgb, sunK);
   float late = afterSunset();
   if (late > 0) haze = lerp(haze, luminance(haze) * eveningAir(view), 0.9 * late);
-  haze = lerp(haze, 0.5 * nightAir(haze, 0), f.n.on.y * f.n.on.y);
+  haze = lerp(haze, 0.14 * nightAir(haze, 0), f.n.on.y * f.n.on.y);
   col = lerp(col, luminance(col).xxx, f.misc.x * t);
   col = lerp(col, lerp(col, haze, 0.5), t);
   return col * (1 - 0.55 * t) + haze * 0.55 * t;
@@ -382,7 +382,7 @@ float3 envHaze(float3 c, float3 world) {
   float mist = (1 - exp(-f.e.mist.z * dist * a0 * m * smoothstep(20, 900, dist))) * f.e.mist.w;
   float3 air = envAir(v / dist);
   air = lerp(air, luminance(f.e.hor.rgb) * eveningAir(v), afterSunset());
-  air = lerp(air, 0.5 * nightAir(air, 0), f.n.on.y * f.n.on.y);
+  air = lerp(air, 0.14 * nightAir(air, 0), f.n.on.y * f.n.on.y);
   c = lerp(c, air * f.e.air.z, k);
   return lerp(c, lerp(f.e.hor.rgb, air, 0.6) * 1.02, clamp(mist, 0, 0.9));
 }
@@ -390,7 +390,7 @@ float3 envHaze(float3 c, float3 world) {
 // Eyes that are open for the stars close a little when there is a moon.
 float eyesOpen() {
   float moon = luminance(f.sunColor.rgb);
-  return 1 / (1 + f.n.on.y * f.n.on.y * moon * (15 + 250 * moon));
+  return 1 / (1 + f.n.on.y * f.n.on.y * moon * (5 + 100 * moon));
 }
 
 // Eyes get used to the dark: what is faint gains most, or hills would vanish before a moonless sky. There they see hardly
@@ -405,7 +405,8 @@ float3 seenAtNight(float3 c) {
   float3 lamplit = lerp(light, c, 0.36) * float3(1.12, 1.0, 0.80);
   float3 faint = lerp(light * float3(0.69, 0.97, 1.50), c, 0.8 * sky);
   c = lerp(c, lerp(lamplit, faint, 0.92 * (1 - lamp)), dark);
-  return c * lerp(1, 0.45 * root * root / light + 0.95 / root, dark);
+  // What is darker than a moonlit meadow sinks away, or the whole night would lie behind a veil.
+  return c * lerp(1, (0.45 * root * root / light + 0.95 / root) / (1 + 0.005 / light), dark);
 }
 
 // Grass and leaves in the sun are olive to a camera, never as bright a green as paint.
@@ -493,9 +494,9 @@ float3 finish(float3 col, float3 world, float2 pixel) {
   if (!PLAIN && sunless > 0) {
     // Mist lies on the meadows: what is higher than one's head stands out of it.
     float mist = (1 - exp(-dist / lerp(700, 320, late))) * exp(-max(v.y + 1, 0) / (9 + 9 * late + 0.01 * dist));
-    float3 glow = eveningHorizon(v), air = 0.5 * nightAir(f.fog.rgb, 0);
+    float3 glow = eveningHorizon(v), air = 0.25 * nightAir(f.fog.rgb, 0);
     glow = 0.7 * luminance(f.fog.rgb) * lerp(luminance(glow) * float3(0.95, 0.98, 1.10), glow, 0.3);
-    col = lerp(col, lerp(air, glow, late), (0.3 + 0.2 * late) * sunless * mist);
+    col = lerp(col, lerp(air, glow, late), lerp(0.08, 0.5, late) * sunless * mist);
   }
   return gradeOnly(atmosphere(col, min(dist, 12000), v / dist), pixel);
 }
@@ -513,7 +514,7 @@ float3 roadSheen(float3 n, float3 world) {
   // A dusky road is grey, and warm only where it leads towards the sunset.
   float3 grey = luminance(sky) * lerp(1, float3(0.90, 0.98, 1.16), late);
   sky = lerp(grey, sky, lerp(0.7, 0.4 * smoothstep(0.5, 1, sunward(r)), late));
-  return lerp(0.05, lerp(0.30, 0.22, late), max(0.4 * lowSun(), late)) * flat * flat * flat * flat * flat * sky;
+  return lerp(0.05, lerp(0.30, 0.22, late), max(max(0.4 * lowSun(), late), f.n.on.y)) * flat * flat * flat * flat * flat * sky;
 }
 
 // --- the rider's own lamp ---
@@ -542,6 +543,7 @@ float3 headLight(float3 n, float3 world) {
   // What stands upright faces the lamp, but what it stands on is rough and gets nearly as much.
   // It counts as soon as the sun is down, also below a moon, and is warm beside the evening's blue.
   float3 seen = lerp(1, float3(4.6, 3.8, 2.7), afterSunset()) / eyesOpen();
+  beam *= 1 + 2 * smoothstep(0.7, 0.2, abs(n.y));  // posts, trunks and signs stand out of the dark
   return float3(1.12, 0.92, 0.66) * f.n.head.w * beam * above * (0.20 * dot(n, -l) + 0.20) * seen;
 }
 

@@ -142,7 +142,7 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
 float3 mirrored(float3 r) {
   float up = 0.16 + 0.84 * max(r.y, 0);
   float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * up)) : skyColour(normalize(float3(r.x, up, r.z)));
-  sky += PLAIN ? 0.04 * auroraShare(r, 2 * r.y) * auroraColour(0.2) : auroraAt(r);
+  sky += PLAIN ? 0.04 * auroraShare(r, 2 * r.y) * auroraColour(0.2) : 0.5 * auroraAt(r);
   float3 slopes = f.fog.rgb * 0.24 + float3(0.012, 0.022, 0.014) * presentLight();
   return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
@@ -163,9 +163,10 @@ float2 pictureOf(float3 world, float3 r) {
 float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
   r.y = max(r.y, 0.004);
   float3 made = gradeOnly(mirrored(r), pixel), c = 0;
-  const int looks = 5;
+  const int looks = 8;
   for (int k = 0; k < looks; k++) {
-    float2 at = pictureOf(world, normalize(r + float3(0, spread * (k / (looks - 1.0) - 0.25), 0)));
+    float wave = k / (looks - 1.0);
+    float2 at = pictureOf(world, normalize(r + float3(0, spread * (wave * wave - 0.1), 0)));
     // What stands beside the picture looks much like what is in it.
     at.x = 1 - abs(1 - abs(at.x));
     c += lerp(made, tDrawn.SampleLevel(sClamp, saturate(at), 0).rgb, saturate(12 * at.y)) / looks;
@@ -184,8 +185,10 @@ float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, fl
   float3 r = reflect(-v, n);
   float fresnel = 0.02 + 0.98 * pow(1 - saturate(dot(n, v)), lerp(5, 6.5, ruffled) * (1 - 0.65 * sunless));
   fresnel *= lerp(0.35, 1, smoothstep(0, 0.9, depth));  // small waves break the mirror where one can wade
-  r = normalize(r * float3(1, 1 + 0.8 * sunless, 1));  // waves lean towards the eye, and show more sky than shore
-  float3 picture = mirroredPicture(i.world, r, lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist) + 0.08 * sunless, i.pos.xy);
+  r = normalize(r * float3(1, 1 + 1.2 * sunless, 1));  // waves lean towards the eye: a shore's mirror is shorter than it
+  // By night lights are drawn out into long streaks.
+  float spread = lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist) + 0.25 * f.n.on.y;
+  float3 picture = mirroredPicture(i.world, r, spread, i.pos.xy);
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
