@@ -8,6 +8,7 @@
 #include "make_assets/herbs.h"
 #include "pv/base/file.h"
 #include "pv/base/parallel.h"
+#include "shared/density.h"
 #include "shared/noise.h"
 #include "shared/painter.h"
 #include "shared/trees.h"
@@ -27,153 +28,189 @@ float2 footOf(const Painter& picture) {
   return {static_cast<float>(picture.width()) / 2, static_cast<float>(picture.height()) - 10.0f};
 }
 
-// --- conifers with sky between their boughs ---
+// --- conifers ---
 
-struct OpenConifer {
+struct Conifer {
   float width = 0.8f;       // of the picture's
-  float crownFrom = 0.12f;  // share of the height
-  int tiers = 30, boughs = 5;
-  float sink = 0.18f;   // how far a bough bends down before its end rises again, as a share of its length
-  float hang = 0.020f;  // twigs below a bough, as a share of the height
-  float brush = 1;      // how large a bundle of needles is
-  float slim = 0.85f;   // the outline: below 1 full, above 1 slim at the top
+  float crownFrom = 0.10f;  // share of the height
+  int tiers = 30, boughs = 7;
+  float sink = 0.24f;    // how far a bough bends down before its end rises again, as a share of its length
+  float hang = 0.50f;    // how far its twigs do, as a share of theirs
+  float spread = 0.40f;  // how long these are, as a share of the bough
+  float bare = 0.15f;    // of a bough, from the stem
+  float needle = 3.6f;   // pixels
+  float slim = 0.85f;    // the outline: below 1 full, above 1 slim at the top
   float3 dark, light, bark = {0.36f, 0.29f, 0.24f};
 };
 
-void paintOpenConifer(Painter& picture, const OpenConifer& tree, Random& random) {
-  const auto width = static_cast<float>(picture.width()),
-             height = static_cast<float>(picture.height()) * 0.95f;
-  const float2 foot = footOf(picture);
-  const float lean = random.between(-0.012f, 0.012f) * height;
-  const auto stemAt = [&](float up) {
-    return float2{foot.x + lean * std::sin(5 * up), foot.y - up * height};
+// A piece of twig with the needles on it. x right, y up, z towards the viewer, pixels from the foot.
+struct Sprig {
+  float3 at, way;
+  float fresh;  // 1 at the end of a twig
+};
+
+struct Wood {
+  float3 from, to;
+  float radius;
+};
+
+struct Grown {
+  std::vector<Sprig> sprigs;
+  std::vector<Wood> wood;
+};
+
+void growTwig(const Conifer& tree, float3 from, float3 way, float length, Grown& out, Random& random) {
+  const int parts = std::max(1, static_cast<int>(length / (0.85f * tree.needle)));
+  const float hang = tree.hang * random.between(0.5f, 1.4f) * (1 - std::abs(way.y)),
+              tone = random.between(-0.25f, 0.25f);
+  const auto at = [&](float t) { return from + way * (length * t) - float3{0, hang * length * t * t, 0}; };
+  for (int i = 0; i < parts; ++i) {
+    const float t = static_cast<float>(i) / static_cast<float>(parts);
+    const float3 here = at(t), next = at(t + 1.0f / static_cast<float>(parts));
+    out.sprigs.push_back({here, pv::normalize(next - here), std::pow(t, 1.5f) + tone});
+  }
+}
+
+// Level sprays: twigs stand on both sides of a bough and get shorter towards its end.
+void growBough(const Conifer& tree, float3 root, float turn, float reach, float rise, Grown& out,
+               Random& random) {
+  const float3 outwards = {std::cos(turn), 0, std::sin(turn)}, aside = {-outwards.z, 0, outwards.x};
+  const float bend = random.between(-0.16f, 0.16f), sink = tree.sink * random.between(0.6f, 1.4f);
+  const auto at = [&](float t) {
+    return root + outwards * (reach * t) + aside * (bend * reach * t * t) +
+           float3{0, reach * (rise * t - sink * (2.4f * t - 1.7f * t * t)), 0};
   };
-  struct Bough {
-    float up, turn, reach;
-  };
-  std::vector<Bough> boughs;
+  const int twigs = std::max(3, static_cast<int>(reach / (1.15f * tree.needle)));
+  for (int i = 0; i < twigs; ++i) {
+    const float t = (static_cast<float>(i) + random.unit()) / static_cast<float>(twigs);
+    const float3 here = at(t), on = pv::normalize(at(t + 0.03f) - here);
+    out.wood.push_back({here, at(t + 1.3f / static_cast<float>(twigs)), 0.5f + 0.011f * reach * (1 - t)});
+    if (t < tree.bare || random.chance(0.10f)) continue;
+    const float side = i % 2 ? 1.0f : -1.0f, open = random.between(0.65f, 1.1f);
+    const float length = tree.spread * reach * std::min(1.0f, 0.35f + 2.2f * (t - tree.bare)) * (1.12f - t) *
+                         random.between(0.45f, 1.25f);
+    growTwig(tree, here, on * std::cos(open) + aside * (side * std::sin(open)), length + tree.needle, out,
+             random);
+  }
+  growTwig(tree, at(0.94f), pv::normalize(at(1) - at(0.94f)), 0.09f * reach + 2 * tree.needle, out, random);
+}
+
+Grown grow(const Conifer& tree, float height, float widest, Random& random) {
+  Grown out;
   const double away = random.between(0, 90);
   for (int tier = 0; tier < tree.tiers; ++tier) {
     // Closer together towards the top, and no tier is like the next.
-    const float share = (static_cast<float>(tier) + random.between(0, 0.8f)) / static_cast<float>(tree.tiers);
+    const float share = (static_cast<float>(tier) + random.between(0, 0.9f)) / static_cast<float>(tree.tiers);
     const float up = tree.crownFrom + (0.985f - tree.crownFrom) * share * (1.2f - 0.2f * share);
-    const float under = std::max(0.0f, 1 - (up - tree.crownFrom) / (1 - tree.crownFrom));
-    const float outline = std::pow(under, tree.slim) * std::min(1.0f, 0.62f + 3.2f * (1 - under));
+    const float under = (1 - up) / (1 - tree.crownFrom);
+    const float outline = std::pow(under, tree.slim) * std::min(1.0f, 0.55f + 2.6f * (1 - under));
+    const float first = random.unit() * 2 * pi;
     for (int i = 0; i < tree.boughs; ++i) {
-      const float turn = random.unit() * 2 * pi;
-      const float grown = 0.55f + 0.75f * tools::valueNoise(1.1 * std::cos(turn) + away, 7 * up, 11);
-      boughs.push_back(
-          {up, turn, 0.5f * width * tree.width * (0.012f + outline * grown * random.between(0.65f, 1.0f))});
+      const float turn = first + 2 * pi * (static_cast<float>(i) + random.between(0, 0.7f)) /
+                                     static_cast<float>(tree.boughs);
+      // One side had more light, some boughs broke off, and others grew beyond their neighbours.
+      const float grown = 0.62f + 0.58f * tools::valueNoise(1.2 * std::cos(turn) + away, 6 * up, 11);
+      const float reach = widest * (0.035f + outline * grown * random.between(0.55f, 1.08f));
+      const float y = height * (up + random.between(-0.4f, 0.4f) / static_cast<float>(tree.tiers) * under);
+      growBough(tree, {0, y, 0}, turn, reach, 0.75f * std::max(0.0f, up - 0.45f), out, random);
     }
   }
-  std::ranges::stable_sort(boughs, {}, [](const Bough& bough) { return std::sin(bough.turn); });
+  growTwig(tree, {0, 0.955f * height, 0}, {0, 1, 0}, 0.045f * height, out, random);
+  return out;
+}
 
-  bool stem = false;
+void paintConifer(Painter& picture, const Conifer& tree, Random& random) {
+  const float height = static_cast<float>(picture.height()) * 0.96f,
+              widest = 0.5f * static_cast<float>(picture.width()) * tree.width;
+  Grown grown = grow(tree, height, widest, random);
+  const float3 room = {1.3f * widest, 0, 1.3f * widest};
+  trees::Density density(room * -1, room + float3{0, 1.05f * height, 0});
+  const float one = 2600.0f / static_cast<float>(grown.sprigs.size());
+  for (const Sprig& sprig : grown.sprigs) density.add(sprig.at, one);
+  std::ranges::stable_sort(grown.sprigs, {}, [](const Sprig& sprig) { return sprig.at.z; });
+  std::ranges::stable_sort(grown.wood, {}, [](const Wood& wood) { return wood.from.z; });
+
+  const float2 foot = footOf(picture);
+  const auto onPicture = [&](float3 p) { return float2{foot.x + p.x, foot.y - p.y + 0.10f * p.z}; };
+  const float3 sun = pv::normalize({-0.44f, 0.76f, 0.48f});
   const auto paintStem = [&] {
-    stem = true;
-    constexpr int parts = 160;
-    for (int i = 0; i < parts; ++i) {
+    constexpr int parts = 200;
+    for (int i = 0; i < parts * 0.98f; ++i) {
       const float up = static_cast<float>(i) / parts,
-                  half = height * (0.0125f * (1 - up) + 0.006f * std::exp(-60 * up));
-      const float shade = up > tree.crownFrom ? 0.62f : 0.9f;
+                  half = height * (0.0105f * (1 - up) + 0.006f * std::exp(-60 * up));
+      const float shade = up > tree.crownFrom ? 0.55f : 0.9f;
       for (float side = -1; side <= 1; side += 0.16f) {
         const float grain = random.between(0.72f, 1.18f), round = 0.85f - 0.35f * side - 0.2f * side * side;
-        const float2 at = stemAt(up) + float2{side * half, 0};
-        picture.stroke(at, at - float2{0, height / parts}, 0.16f * half + 0.4f, 0.16f * half + 0.4f,
-                       tree.bark * (grain * round * shade), tree.bark * (grain * round * shade));
+        const float2 at = foot + float2{side * half, -up * height};
+        const float3 colour = tree.bark * (grain * round * shade);
+        picture.stroke(at, at - float2{0, height / parts}, 0.16f * half + 0.4f, 0.16f * half + 0.4f, colour,
+                       colour);
       }
     }
   };
-  for (const Bough& bough : boughs) {
-    const float across = std::cos(bough.turn), near = std::sin(bough.turn);
-    if (!stem && near >= 0) paintStem();
-    const float2 root = stemAt(bough.up);
-    const auto at = [&](float t) {
-      const float sink =
-          tree.sink * bough.reach * (2.6f * t - 1.9f * t * t) - 0.35f * bough.reach * bough.up * t;
-      return root + float2{across * bough.reach * t, sink + 0.20f * near * bough.reach * t};
-    };
-    const int twigs = std::max(4, static_cast<int>(bough.reach / 4.2f));
-    for (int i = 0; i < twigs; ++i) {
-      const float t = (static_cast<float>(i) + 0.5f) / static_cast<float>(twigs);
-      const float thick = std::max(0.5f, 0.0022f * height * (1 - t));
-      picture.stroke(at(t - 0.5f / static_cast<float>(twigs)), at(t + 0.5f / static_cast<float>(twigs)),
-                     thick, thick, tree.bark * 0.5f, tree.bark * 0.6f);
+  std::size_t next = 0;
+  bool stem = false;
+  for (const Sprig& sprig : grown.sprigs) {
+    if (!stem && sprig.at.z >= 0) stem = true, paintStem();
+    for (; next < grown.wood.size() && grown.wood[next].from.z <= sprig.at.z; ++next) {
+      const Wood& wood = grown.wood[next];
+      const float3 colour = tree.bark * (0.30f + 0.5f * density.arriving(wood.from, sun, 0.5f));
+      picture.stroke(onPicture(wood.from), onPicture(wood.to), wood.radius, wood.radius, colour, colour);
     }
-    for (int i = 0; i < twigs * 2; ++i) {
-      const float t = 0.10f + 0.92f * (static_cast<float>(i) + random.unit()) / static_cast<float>(twigs * 2);
-      const float hang = tree.hang * height * random.between(0.3f, 1.25f) * (1.15f - 0.75f * t) *
-                         std::min(1.0f, 0.25f + 6 * (1 - bough.up));
-      const float2 from = at(std::min(t, 1.0f));
-      const float aside = random.between(-0.45f, 0.45f);
-      const float tone = random.between(-0.13f, 0.13f);
-      const int bundles = std::max(2, static_cast<int>(hang / 3.0f));
-      for (int k = 0; k < bundles; ++k) {
-        const float down = static_cast<float>(k) / static_cast<float>(bundles);
-        const float2 place = from + float2{aside * hang * down, hang * (down - 0.18f)};
-        // Light comes from the upper left; what hangs or stands close to the stem gets less.
-        const float lit = pv::clamp01(0.42f + 0.36f * t + 0.20f * near - 0.17f * across - 0.55f * down +
-                                      tone + random.between(-0.14f, 0.14f));
-        const float3 colour = pv::mix(tree.dark, tree.light, lit);
-        for (int needle = 0; needle < 3; ++needle) {
-          const float turn = random.between(0, 2 * pi), size = tree.brush * random.between(1.7f, 3.4f);
-          picture.stroke(place, place + float2{std::cos(turn), std::sin(turn) * 0.8f} * size, 0.85f, 0.5f,
-                         colour * 0.9f, colour);
-        }
-      }
+    const float direct = density.arriving(sprig.at, sun, 0.60f),
+                sky = 0.5f * density.arriving(sprig.at, {0, 1, 0}, 0.45f) +
+                      0.5f * density.arriving(sprig.at, {0, 0, 1}, 0.45f);
+    const float lit = 0.04f + 0.50f * direct + 0.34f * sky + 0.20f * sprig.fresh * (0.3f + direct);
+    const float2 place = onPicture(sprig.at), way = onPicture(sprig.at + sprig.way) - place;
+    for (int needle = 0; needle < 4; ++needle) {
+      // Around the twig, leaning towards its end.
+      const float turn = random.between(-0.95f, 0.95f), size = tree.needle * random.between(0.8f, 1.5f);
+      const float2 tip = {way.x * std::cos(turn) - way.y * std::sin(turn),
+                          way.x * std::sin(turn) + way.y * std::cos(turn)};
+      const float2 end = tip * size + float2{random.between(-0.8f, 0.8f), random.between(-0.8f, 0.8f)};
+      // What stands up from a twig gets the light.
+      const float3 colour =
+          pv::mix(tree.dark, tree.light, pv::clamp01(lit - 0.035f * end.y + random.between(-0.08f, 0.08f)));
+      picture.stroke(place, place + end, 0.75f, 0.45f, colour * 0.85f, colour);
     }
-  }
-  // The leading shoot.
-  for (int i = 0; i < 40; ++i) {
-    const float up = 1 - 0.05f * random.unit();
-    const float2 place = stemAt(up);
-    picture.stroke(place, place + float2{random.between(-1, 1) * (1 - up) * 90 * tree.brush, -3 * tree.brush},
-                   0.8f, 0.5f, tree.light * 0.7f, tree.light * 0.9f);
   }
 }
 
-Paint open(OpenConifer tree) {
-  return [=](Painter& picture, Random& random) { paintOpenConifer(picture, tree, random); };
+Paint conifer(Conifer tree) {
+  return [=](Painter& picture, Random& random) { paintConifer(picture, tree, random); };
 }
 
 // Tender needles in bundles on twigs that hang from level boughs.
-OpenConifer larch(float width, float slim) {
-  OpenConifer tree;
+Conifer larch(float width, float slim) {
+  Conifer tree;
   tree.width = width, tree.slim = slim;
-  tree.tiers = 34, tree.boughs = 5, tree.hang = 0.030f;
-  tree.dark = {0.165f, 0.205f, 0.110f}, tree.light = {0.430f, 0.520f, 0.275f};
+  tree.tiers = 36, tree.boughs = 7, tree.sink = 0.16f, tree.hang = 0.75f, tree.spread = 0.40f;
+  tree.dark = {0.165f, 0.205f, 0.110f}, tree.light = {0.465f, 0.540f, 0.285f};
   return tree;
 }
 
-OpenConifer young(OpenConifer tree) {
-  tree.crownFrom = 0.08f, tree.tiers = 21, tree.boughs = 8, tree.hang *= 1.9f, tree.slim = 1.0f;
+Conifer spruce(float width, float slim) {
+  Conifer tree;
+  tree.width = width, tree.slim = slim, tree.crownFrom = 0.06f;
+  tree.tiers = 44, tree.boughs = 9, tree.spread = 0.48f;
+  tree.dark = {0.110f, 0.150f, 0.095f}, tree.light = {0.385f, 0.470f, 0.290f};
   return tree;
 }
 
-OpenConifer youngSpruce() {
-  OpenConifer tree = young({});
-  tree.width = 0.80f, tree.sink = 0.05f, tree.hang = 0.036f, tree.brush = 1.5f, tree.tiers = 20;
-  tree.dark = {0.095f, 0.130f, 0.075f}, tree.light = {0.400f, 0.480f, 0.270f};
+Conifer young(Conifer tree) {
+  tree.crownFrom = 0.03f, tree.tiers = 24, tree.boughs = 7, tree.slim = 1.0f;
+  tree.sink = -0.05f, tree.hang = 0.35f, tree.bare = 0.05f;
   return tree;
-}
-
-Paint conifer(float3 dark, float3 light, float width, float droop, float from) {
-  return [=](Painter& picture, Random& random) {
-    trees::Conifer tree;
-    tree.height = static_cast<float>(picture.height()) - 30;
-    tree.width = static_cast<float>(picture.width()) * width;
-    tree.droop = droop, tree.crownFrom = from;
-    tree.dark = dark, tree.light = light;
-    trees::paintConifer(picture, footOf(picture), tree, random);
-  };
 }
 
 // It stands alone, higher up than all others. Its boughs rise, and long needles stand in brushes at their ends.
-OpenConifer stonePine() {
-  OpenConifer tree;
+Conifer stonePine() {
+  Conifer tree;
   tree.width = 0.92f, tree.slim = 0.45f, tree.crownFrom = 0.08f;
-  tree.tiers = 40, tree.boughs = 8, tree.sink = -0.20f, tree.hang = 0.034f, tree.brush = 1.9f;
-  tree.dark = {0.125f, 0.170f, 0.115f}, tree.light = {0.385f, 0.475f, 0.305f};
+  tree.tiers = 34, tree.boughs = 9, tree.sink = -0.15f, tree.hang = -0.35f, tree.bare = 0.25f;
+  tree.spread = 0.5f;
+  tree.needle = 5.5f;
+  tree.dark = {0.115f, 0.160f, 0.105f}, tree.light = {0.395f, 0.485f, 0.315f};
   return tree;
 }
 
@@ -374,11 +411,11 @@ std::vector<Cell> plants() {
   white.petal = {0.92f, 0.91f, 0.87f}, white.stalks = 28;
   gentian.petal = {0.20f, 0.25f, 0.76f}, gentian.stalks = 34, gentian.height = 0.42f, gentian.head = 7;
   gentian.petals = 4, gentian.bells = true;
-  return {{0, 0, 1024, open(larch(0.92f, 0.80f))},
-          {1, 0, 1024, open(larch(0.70f, 0.95f))},
-          {2, 0, 1024, conifer({0.135f, 0.180f, 0.115f}, {0.360f, 0.440f, 0.275f}, 0.92f, 0.32f, 0.05f)},
-          {3, 0, 1024, conifer({0.140f, 0.185f, 0.110f}, {0.385f, 0.460f, 0.270f}, 0.70f, 0.24f, 0.08f)},
-          {4, 0, 1024, open(stonePine())},
+  return {{0, 0, 1024, conifer(larch(0.92f, 0.80f))},
+          {1, 0, 1024, conifer(larch(0.70f, 0.95f))},
+          {2, 0, 1024, conifer(spruce(0.92f, 0.85f))},
+          {3, 0, 1024, conifer(spruce(0.70f, 1))},
+          {4, 0, 1024, conifer(stonePine())},
           {5, 0, 1024, crowned(birch())},
           {0, 1024, 256, paintSward},
           {1, 1024, 256, flowers(yellow)},
@@ -391,10 +428,10 @@ std::vector<Cell> plants() {
           {2, 1280, 256, shrub(heath())},
           {3, 1280, 256, shrub(alder(4.2f))},
           {4, 1280, 256, herbs::paintFern},
-          {0, 1536, 512, open(young(larch(0.66f, 1)))},
+          {0, 1536, 512, conifer(young(larch(0.66f, 1)))},
           {1, 1536, 512, tuft(150, 0.12f)},
           {2, 1536, 512, tuft(120, 0.75f)},
-          {4, 1536, 512, open(youngSpruce())},
+          {4, 1536, 512, conifer(young(spruce(0.80f, 1)))},
           {5, 1536, 512, shrub(alder(7.0f))}};
 }
 }  // namespace
