@@ -17,29 +17,51 @@ float outline(const Broadleaf& tree, float up) {
   return std::sqrt(std::max(0.02f, 1 - std::pow(away, tree.round)));
 }
 
-// Leaves want light: they stand along the crown's outline, in clumps of all sizes with gaps between them.
+// What one bough holds up to the light.
+struct Mass {
+  float3 at;
+  float size = 0;
+};
+
+// Boughs of all lengths reach out on all sides, and the sky looks in between them: no crown is a ball.
+std::vector<Mass> placeMasses(const Broadleaf& tree, Random& random) {
+  const float low = tree.height * tree.crownFrom, half = tree.crownWidth * 0.5f;
+  const int number = 10 + tree.lobes / 3;
+  const float first = random.unit() * 2 * pi, sunny = random.unit() * 2 * pi;
+  std::vector<Mass> masses;
+  for (int i = 0; i < number; ++i) {
+    const float up =
+        pv::clamp01((static_cast<float>(i) + random.between(-1.0f, 2.0f)) / static_cast<float>(number));
+    const float turn = first + 2.4f * static_cast<float>(i) + random.between(-0.6f, 0.6f);
+    const float wide = half * outline(tree, up);
+    const float size = random.between(0.20f, 0.42f) * (0.5f * half + 0.5f * wide);
+    // One side had more room.
+    const float reach = std::max(0.0f, wide * (0.95f + 0.16f * std::cos(turn - sunny)) - 0.6f * size) *
+                        (i % 3 == 2 ? random.between(0.1f, 0.6f) : random.between(0.7f, 1.05f));
+    const float top = 0.95f * tree.height - size * tree.boughHeight;
+    masses.push_back({{std::cos(turn) * reach, pv::mix(low, top, up), std::sin(turn) * reach}, size});
+  }
+  return masses;
+}
+
+// Leaves want light: they stand on the outside of what their bough carries, and few below it.
 std::vector<float3> placeSprays(const Broadleaf& tree, Random& random) {
-  const float low = tree.height * tree.crownFrom, crown = tree.height - low, half = tree.crownWidth * 0.5f;
+  const std::vector<Mass> masses = placeMasses(tree, random);
   const int number = std::clamp(tree.lobes * 26, 60, 1700);
-  const std::uint32_t face = random.next() % 100000;
-  const auto noise = [&](float a, float b, float cells, std::uint32_t seed) {
-    return tools::valueNoise(a / half * cells + 40, b / half * cells + 40, face + seed);
-  };
-  const float open = 0.93f + 0.16f * tree.airy;
+  float all = 0;
+  for (const Mass& mass : masses) all += mass.size * mass.size;
   std::vector<float3> sprays;
-  for (int tries = 0; static_cast<int>(sprays.size()) < number && tries < 20 * number; ++tries) {
-    const float up = random.unit(), turn = random.unit() * 2 * pi, across = std::cos(turn),
-                near = std::sin(turn);
-    // No crown is round: one side had more light, and boughs of all lengths reach out of it.
-    const float lump = 0.42f + 0.31f * tools::valueNoise(1.2 * across + 9, 1.2 * near + 2.4 * up, face) +
-                       0.34f * tools::valueNoise(2.7 * across + 9, 2.7 * near + 6 * up, face + 1);
-    const float reach = half * outline(tree, up) * lump * std::pow(random.unit(), 0.36f);
-    const float3 at = {across * reach, std::max(low + crown * up * 0.91f, 0.02f * tree.height), near * reach};
-    // Three views of one cloud: gaps go through it from all sides.
-    const float y = at.y / tree.boughHeight;
-    const float cloud = noise(at.x, y, 2.7f, 2) + noise(at.z, y, 2.7f, 3) +
-                        0.6f * noise(at.x, at.z, 2.6f, 4) + 0.4f * noise(at.x + at.z, y, 7, 5);
-    if (cloud > 1.5f * open + random.between(-0.12f, 0.12f)) sprays.push_back(at);
+  for (const Mass& mass : masses) {
+    const int here = static_cast<int>(static_cast<float>(number) * mass.size * mass.size / all);
+    for (int i = 0; i < here; ++i) {
+      const float up = random.between(-0.6f, 1), turn = random.unit() * 2 * pi,
+                  level = std::sqrt(1 - up * up);
+      // A few twigs grew out of the shape.
+      const float reach = mass.size * std::pow(random.unit(), 0.3f) * (random.chance(0.15f) ? 1.45f : 1.05f);
+      const float3 at =
+          mass.at + float3{std::cos(turn) * level, up * tree.boughHeight, std::sin(turn) * level} * reach;
+      sprays.push_back({at.x, std::max(at.y, 0.02f * tree.height), at.z});
+    }
   }
   return sprays;
 }

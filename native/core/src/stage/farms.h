@@ -7,7 +7,8 @@ class ValueNoise;
 struct RouteLine;
 struct SceneData;
 
-// What farmers leave on the meadows beside an imported road: bales of hay, and here and there a barn.
+// What people left on the meadows beside an imported road: bales of hay, farms, and here and there a village with its
+// church.
 void addFarms(SceneData& scene, const RouteLine& road, const RoadGround& ground, const ValueNoise& noise);
 
 }  // namespace pv

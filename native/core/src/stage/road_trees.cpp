@@ -162,7 +162,7 @@ class Block {
   }
   // Trees of the same height are slender or broad.
   void addTree(const Kind& kind, float2 at, const Place& place, float size, Chances& chances) {
-    add(kind, at, place, {size * chances.next(0.86f, 1.12f), size}, chances);
+    add(kind, at, place, {size * chances.next(0.82f, 1.18f), size}, chances);
   }
 
   // What grows in a place changes slowly over the land, so that a wood has a face of its own.
@@ -200,11 +200,29 @@ class Block {
 
   void addAlone(float2 at, const Place& place, Chances& chances) {
     const float company = smoothstep01((land_.noise.value(at.x / 90 + 40, at.y / 90) - 0.5f) / 0.4f);
-    // Here and there a row of them gives the road its shade.
+    // Here and there a row of them gives the road its shade. Nobody replaced those that fell.
     const bool beside = place.fromRoad < 18 && land_.noise.value(at.x / 160, at.y / 160 + 20) > 0.56f;
-    if (!chances.happens(beside ? 0.45f : 0.045f * company + 0.0015f)) return;
+    const float kept = smoothstep01((land_.noise.value(at.x / 19, at.y / 19 + 90) - 0.40f) / 0.2f);
+    if (!chances.happens(beside ? 0.08f + 0.62f * kept : 0.045f * company + 0.0015f)) return;
     const Kind& kind = treeAt(at, place, chances);
-    addTree(beside && kind.sheet == conifers ? birch : kind, at, place, chances.next(0.65f, 1.25f), chances);
+    addTree(beside && kind.sheet == conifers ? birch : kind, at, place, chances.next(0.55f, 1.30f), chances);
+    // Few stand all alone: a younger one came up next to them, and shrubs where no mower gets to.
+    const auto near = [&](float least, float most) {
+      const float turn = chances.next(0, 6.2831853f);
+      return at + float2{std::cos(turn), std::sin(turn)} * chances.next(least, most);
+    };
+    if (chances.happens(0.4f)) {
+      const float2 second = near(2.5f, 6);
+      const Place there = placeAt(second);
+      if (there.fromRoad > clearM)
+        addTree(chances.happens(0.5f) ? young : kind, second, there, chances.next(0.4f, 0.9f), chances);
+    }
+    for (int i = 0; i < 2; ++i) {
+      if (!chances.happens(0.4f)) continue;
+      const float2 foot = near(0.5f, 3.5f);
+      const Place there = placeAt(foot);
+      if (there.fromRoad > clearM) addBush(foot, there, chances.next(0.7f, 2.2f), 1.2f, chances);
+    }
   }
 
   // wide: as a share of what it would be if it were as broad as on its picture.
@@ -230,17 +248,18 @@ class Block {
       if (place.fromRoad > singleM || !chances.happens(edge ? 0.36f : place.fromRoad < 60 ? 0.13f : 0.04f))
         return;
       const float high = chances.next() * chances.next();
-      return addBush(at, place, 0.9f + (edge ? 3.4f : 1.8f) * high, chances.next(0.9f, 1.7f), chances);
+      return addBush(at, place, 0.9f + (edge ? 3.4f : 1.8f) * high, chances.next(0.9f, 1.4f), chances);
     }
     if (place.fields > 0.5f) {
       if (place.fromRoad < 14 || fieldAt(at.x, at.y).toBorder > 1.6f) return;
       const float kept = land_.noise.value(at.x / 150 + 3, at.y / 150);
-      // Bushes of a hedge grew into one another. Far off fewer do, each of them wider.
+      // Bushes of a hedge grew into one another, and nobody cuts them. Far off there are fewer, each of them wider.
       const bool far = place.fromRoad > 250;
-      if (kept < 0.40f || (far && !chances.happens(0.33f))) return;
+      if (kept < 0.40f || (far && !chances.happens(0.4f))) return;
       if (chances.happens((kept > 0.66f ? 0.25f : 0.06f) * (far ? 2.0f : 1.0f)))
         addTree(treeAt(at, place, chances), at, place, chances.next(0.5f, 1.0f), chances);
-      return addBush(at, place, chances.next(1.5f, 2.6f), far ? 3.4f : 2.2f, chances);
+      const float high = land_.noise.value(at.x / 14, at.y / 14 + 5) * chances.next(0.7f, 1.2f);
+      return addBush(at, place, 0.9f + 3 * high, far ? 2.4f : 1.3f, chances);
     }
     const float wild = smoothstep01((land_.noise.value(at.x / 40, at.y / 40 + 70) - 0.35f) / 0.4f);
     if (place.fromRoad > 200 || !chances.happens(0.05f + 0.15f * wild + 0.25f * steepAt(at, place))) return;
@@ -251,7 +270,7 @@ class Block {
     } else if (chances.happens(0.4f) && place.fromRoad > clearM) {
       addTree(treeAt(at, place, chances), at, place, 0.2f + 0.5f * size, chances);
     } else {
-      addBush(at, place, 0.8f + 2.6f * size, chances.next(1.0f, 1.8f), chances);
+      addBush(at, place, 0.8f + 2.6f * size, chances.next(0.9f, 1.4f), chances);
     }
   }
 
