@@ -334,6 +334,24 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
   }
 }
 
+// Boulders through which a brook hurries down.
+void plantRapids(const Preset& preset, const Land& land, Planting& out) {
+  if (!land.stream()) return;
+  Random random(preset.seed + 75);
+  for (const pv::double2 at : land.stream()->wildWater()) {
+    for (int i = 0; i < 9; ++i) {
+      const double x = at.x + random.between(-6, 6), z = at.y + random.between(-6, 6);
+      const Ground ground = land.at(x, z);
+      if (ground.shore < -3.5f) continue;
+      const bool within = ground.shore > 0.8f;
+      PlanRow boulder =
+          rowAt(x, z, ground, within ? random.between(0.5f, 0.9f) : random.between(0.7f, 1.9f), random);
+      boulder.kind = 1;
+      out.rocks.rows.push_back(boulder);
+    }
+  }
+}
+
 // The land tells where a thing grows; its foot stands on what is drawn.
 void settle(const RoadField& road, const GroundMesh& surface, std::vector<PlanRow>& rows) {
   pv::parallelFor(static_cast<int>(rows.size() / 1024) + 1, [&](int part) {
@@ -384,6 +402,7 @@ Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& sur
   plantVerge(preset, land, out);
   plantFerns(preset, land, crowns, out);
   plantShore(preset, land, out);
+  plantRapids(preset, land, out);
 
   const RoadField road({preset.road});
   for (Plan* plan : {&out.trees, &out.grass, &out.herbs, &out.rocks}) settle(road, surface, plan->rows);
