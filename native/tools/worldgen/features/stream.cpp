@@ -104,8 +104,8 @@ float Stream::levelBetween(const Point& a, const Point& b, float share) {
 
 std::vector<pv::double2> Stream::wildWater() const {
   std::vector<pv::double2> places;
-  for (const Point& p : course_) {
-    if (p.wild > 0) places.push_back({p.x, p.z});
+  for (std::size_t i = 1; i < course_.size(); ++i) {  // and below the last ledge
+    if (course_[i - 1].wild > 0) places.push_back({course_[i].x, course_[i].z});
   }
   return places;
 }
@@ -197,7 +197,7 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
       const double across = 0.44 * halfWidth * (c - columns / 2);
       // No ledge is straight: here the water falls sooner, there later.
       const double ragged =
-          course[i].wild * 1.3 * (tools::valueNoise(across / 1.1, run / 5, preset.seed + 90) - 0.5);
+          course[i].wild * 2.4 * (tools::valueNoise(across / 1.1, run / 5, preset.seed + 90) - 0.5);
       const float depth = deepest * (1 - static_cast<float>(across * across) / (halfWidth * halfWidth));
       const std::uint32_t d =
           mesh.add(preset,
