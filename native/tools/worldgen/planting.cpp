@@ -313,8 +313,8 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
         PlanRow boulder = rowAt(x, z, ground, random.between(0.6f, 1.5f), random);
         boulder.kind = 1;
         part.rocks.push_back(boulder);
-      } else if (!among && ground.shore > -2.4f && ground.shore < 3.2f &&
-                 random.chance(ground.shore > 1 ? 0.16f : 0.42f)) {
+      } else if (!among && ground.shore > (preset.lake ? -5.5f : -2.4f) && ground.shore < 3.2f &&
+                 random.chance(ground.shore > 1 || ground.shore < -2.4f ? 0.16f : 0.42f)) {
         const float heap = tools::valueNoise(x / 6, z / 6, preset.seed + 72);
         PlanRow rock =
             rowAt(x, z, ground, 0.12f + 1.4f * heap * heap * random.unit() * random.unit(), random);
