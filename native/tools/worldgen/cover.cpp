@@ -31,9 +31,8 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   float pebbles = 0;
   if (ground.shore > -11) {
     const float beach =
-        land.stream()
-            ? 1
-            : 6.2f + 2.5f * smoothstep01((tools::valueNoise(x / 34, z / 34, seed + 14) - 0.35f) / 0.3f);
+        land.stream() ? 1
+                      : 3.4f + 6 * smoothstep01((tools::fbm(x / 38, z / 38, 2, seed + 14) - 0.36f) / 0.28f);
     pebbles =
         smoothstep01((ground.shore - 0.2f + beach + 2.2f * tools::fbm(x / 4, z / 4, 2, seed + 12)) / 1.1f);
   }
@@ -63,9 +62,12 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   cover.colour = grass * cover.shares[0] + stone * cover.shares[1] +
                  float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
                  mix(float3{0.27f, 0.26f, 0.235f}, float3{0.56f, 0.54f, 0.50f}, snow) * cover.shares[3];
-  const float wet = smoothstep01((ground.shore + (land.stream() ? 1.3f : 2.6f)) / 1.2f);
-  cover.colour =
-      cover.colour * (1 - 0.45f * wet) * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
+  // Waves wet a lake's gravel in tongues; what they once brought lies in darker and paler drifts above.
+  const float washed = land.stream() ? 1.3f : 2.5f + 2.6f * tools::fbm(x / 5, z / 5, 2, seed + 15);
+  const float wet = smoothstep01((ground.shore + washed) / 1.2f);
+  const float drift = land.stream() ? 0 : pebbles * (tools::fbm(x / 7, z / 7, 3, seed + 16) - 0.5f);
+  cover.colour = cover.colour * (1 - 0.5f * wet) * (1 + 1.3f * drift) *
+                 (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
   return cover;
 }
 

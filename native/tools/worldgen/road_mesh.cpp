@@ -1,10 +1,12 @@
 #include "worldgen/road_mesh.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <vector>
 
 #include "worldgen/features/cobbles.h"
+#include "worldgen/features/stream.h"
 #include "worldgen/road_strip.h"
 
 namespace worldgen {
@@ -18,14 +20,22 @@ constexpr VergeLine besideAsphalt[] = {{roadHalfWidth, 0, 1}, {5.6f, 0.55f, 0}};
 // Below a frame that is wider than its asphalt the verge begins where that may end.
 constexpr VergeLine besidePainted[] = {{2.8f, 0.03f, 1}, {paintedHalfWidth, 0.07f, 0.90f}, {6.2f, 0.52f, 0}};
 
+// There a footway lies in place of the verge.
+bool onBridge(const Preset& preset, const RoadRow& row) {
+  const double away = std::abs(row.v * metresPerV - static_cast<double>(preset.streamAt));
+  return preset.streamAt > 0 && away < bridgeHalfSpan + 1.1;
+}
+
 // Both sides of one row, the left one first, each from left to right.
 template <std::size_t lines>
-void addVerge(const VergeLine (&verge)[lines], const std::vector<RoadRow>& rows, RoadStrip& out) {
+void addVerge(const Preset& preset, const VergeLine (&verge)[lines], const std::vector<RoadRow>& rows,
+              RoadStrip& out) {
   for (std::size_t i = 0; i < rows.size(); ++i) {
     for (std::size_t k = lines; k-- > 0;)
       out.add(rows[i].beside(-verge[k].beside, verge[k].drop), rows[i], verge[k].u);
     for (const VergeLine& line : verge) out.add(rows[i].beside(line.beside, line.drop), rows[i], line.u);
     if (i + 1 == rows.size()) return;
+    if (onBridge(preset, rows[i]) && onBridge(preset, rows[i + 1])) continue;
     for (std::size_t k = 0; k + 1 < 2 * lines; ++k) {
       if (k + 1 != lines) out.quad(i * 2 * lines + k, 2 * lines);
     }
@@ -62,9 +72,9 @@ std::size_t addRoad(const Preset& preset, tools::PackWriter& pack) {
       if (i + 1 < rows.size()) asphalt.quad(i * 2, 2);
     }
     if (preset.painted) {
-      addVerge(besidePainted, rows, verge);
+      addVerge(preset, besidePainted, rows, verge);
     } else {
-      addVerge(besideAsphalt, rows, verge);
+      addVerge(preset, besideAsphalt, rows, verge);
     }
     asphalt.write(name + "/road", pack);
     verge.write(name + "/shoulder", pack);

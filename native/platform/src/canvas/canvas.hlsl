@@ -88,7 +88,8 @@ float4 paintedPixel(Shape input) : SV_Target {
   amount *= covered(input.position.xy - input.clip.xy, input.clip.zw, input.mask.w);
   float masked = coverage.Load(int3(int2(input.position.xy) + int2(round(input.mask.xy)), 0));
   amount *= lerp(1, masked, input.mask.z);
-  float4 texel = picture.Sample(smoothly, input.texel.xy);
+  // A photograph that is drawn smaller than it is would else be soft: between two sizes the larger one is nearer.
+  float4 texel = picture.SampleBias(smoothly, input.texel.xy, -0.7);
   texel.a = max(texel.a, input.texel.w);
   return input.colour * lerp(float4(1, 1, 1, 1), texel, input.texel.z) * amount;
 }

@@ -23,7 +23,8 @@ bool addRow(const Preset& preset, const Land& land, int species, pv::double2 at,
     const double d = -reach + (way + 2 * reach) * i / 4;
     const double x = at.x + std::sin(heading) * d, z = at.y + std::cos(heading) * d;
     const Ground place = land.at(x, z);
-    if (place.road.distance < 9 || place.shore > -3 || land.wood(x, z) > 0.3f) return false;
+    if (place.road.distance < 9 || place.shore > (preset.lake ? -13 : -3) || land.wood(x, z) > 0.3f)
+      return false;
     ground.push_back(place.height + static_cast<float>(preset.lift));
   }
   const auto [low, high] = std::ranges::minmax(ground);

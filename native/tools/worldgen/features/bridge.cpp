@@ -13,10 +13,11 @@ using pv::Json;
 constexpr int halfSpan = static_cast<int>(bridgeHalfSpan), piece = 2;  // metres, as the walls' picture
 // Metres from the road's middle, and above it. Low walls, so that riders see the stream.
 constexpr double inner = 5.30, outer = 5.78, wallTop = 0.42, under = wallTop - piece;
-constexpr double copingHeight = 0.11, flagHeight = 0.34, footwayTop = 0.11, gutterTop = 0.004;
+constexpr double copingHeight = 0.11, footwayTop = 0.10, gutterTop = 0.004;
+constexpr int ramp = 3;  // metres from each end of the footway down into the verge
 constexpr double kerb = vergeOnBridge;
 
-enum Stone { laid, dressed, darker, mossy, warmer };
+enum Stone { laid, dressed, darker, mossy, warmer, worn, mortar };
 
 Spot onRoad(const Road& road, std::size_t i) {
   const pv::double2 t = road.direction(i);
@@ -46,49 +47,57 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
     list.quad(near.point(outer, under, 0), near.point(-outer, under, 0), far.point(-outer, under, 0),
               far.point(outer, under, 0));
   }
-  // Single stones with a joint after each: on the walls, as a footway, and as a gutter before its kerb. begin, end: as
-  // shares of the way from near to far.
-  const auto stone = [&](const Spot& near, const Spot& far, double from, double to, double top, double height,
-                         double begin = 0, double end = 1) {
-    constexpr double joint = 0.014;
-    const double x = (from + to) / 2;
-    const auto own = [&](std::uint32_t k) {
-      return tools::hashUnit(static_cast<int>(9 * near.at.x), static_cast<int>(100 * x), preset.seed + k);
-    };
-    const double middle = top - height / 2 - 0.014 * own(0), sunk = 0.012 * own(1);
-    const pv::double3 a = near.point(x, middle, 0), b = far.point(x, middle - sunk, 0);
-    const auto at = [&](double share) {
-      return pv::double3{a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share, a.z + (b.z - a.z) * share};
-    };
-    list.use(own(2) < 0.35 ? darker : own(2) < 0.75 ? dressed : warmer);
-    list.beam(at(begin + joint), at(end), static_cast<float>(height / 2),
-              static_cast<float>(std::abs(to - from) / 2 - 0.006));
+  const auto own = [&](int m, double x, std::uint32_t k) {
+    return tools::hashUnit(m, static_cast<int>(100 * x), preset.seed + k);
   };
-  for (int m = -halfSpan; m < halfSpan; ++m) {
+  // Stones in a row that follows the road without a step: on the walls, and as a kerb. from, to: of the middle on top.
+  const auto stone = [&](int m, pv::double3 from, pv::double3 to, double height, double halfWidth) {
+    constexpr double joint = 0.008;
+    list.use(own(m, halfWidth, 2) < 0.6 ? dressed : warmer);
+    list.beam({from.x + (to.x - from.x) * joint, from.y + (to.y - from.y) * joint - height / 2,
+               from.z + (to.z - from.z) * joint},
+              {to.x, to.y - height / 2, to.z}, static_cast<float>(height / 2), static_cast<float>(halfWidth));
+  };
+  // The footway's surface: along counts metres from the bridge's middle. Beyond its ends it sinks below the verge.
+  const auto paved = [&](double along, double x, double top, double end = -0.5) {
+    const int m = static_cast<int>(std::floor(along));
     const Spot near = place(m), far = place(m + 1);
-    for (const double side : {-1.0, 1.0}) {
-      const double flags = kerb + 0.25;
-      stone(near, far, side * (inner - 0.05), side * (outer + 0.05), wallTop + copingHeight, copingHeight);
-      stone(near, far, side * (roadHalfWidth + 0.01), side * kerb, gutterTop, flagHeight);
-      stone(near, far, side * kerb, side * (flags - 0.01), footwayTop, flagHeight);
-      // Flags in three rows, none beside the joint of another.
-      const double third = (inner - flags) / 3;
-      for (int row = 0; row < 3; ++row) {
-        const double from = flags + row * third, on = 0.33 * row;
-        stone(near, far, side * from, side * (from + third), footwayTop - 0.012, flagHeight,
-              m == -halfSpan ? 0 : on, m + 1 == halfSpan ? 1 : 1 + on);
-      }
+    const double share = along - m, beyond = std::max(std::abs(along) - halfSpan, 0.0) / ramp;
+    const double y = top + beyond * (end - top);
+    const pv::double3 a = near.point(x, y, 0), b = far.point(x, y, 0);
+    return pv::double3{a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share, a.z + (b.z - a.z) * share};
+  };
+  for (const double side : {-1.0, 1.0}) {
+    constexpr double flags = kerb + 0.25, third = (inner - flags) / 3, joint = 0.006;
+    for (int m = -halfSpan; m < halfSpan; ++m) {
+      const double x = side * (inner + outer) / 2, top = wallTop + copingHeight;
+      stone(m, place(m).point(x, top, 0), place(m + 1).point(x, top, 0), copingHeight,
+            (outer - inner) / 2 + 0.05);
     }
-  }
-  // Two steps lead from the verge up to the footway.
-  for (const double end : {-1.0, 1.0}) {
-    const Spot last = place(static_cast<int>(end) * halfSpan);
-    for (const double side : {-1.0, 1.0}) {
-      for (const int step : {1, 2}) {
-        const double depth = 0.38, along = -end * depth * (step - 0.5);
-        list.use(step == 1 ? dressed : darker);
-        list.box(last.moved(side * (kerb + inner) / 2, footwayTop - 0.17 * step - 0.3, along),
-                 {static_cast<float>(inner - kerb) / 2, 0.3f, static_cast<float>(depth) / 2});
+    const auto slab = [&](double begin, double end, double from, double to, double top, double sunk) {
+      const double left = side * (side < 0 ? to : from), right = side * (side < 0 ? from : to);
+      list.slab(paved(begin, left, top, sunk), paved(begin, right, top, sunk), paved(end, right, top, sunk),
+                paved(end, left, top, sunk));
+    };
+    constexpr int last = halfSpan + ramp, thirds = 3;
+    for (int m = -last; m < last; ++m) {
+      const bool level = m >= -halfSpan && m < halfSpan;
+      const double x = side * (kerb + flags) / 2;
+      stone(m, paved(m, x, footwayTop), paved(m + 1, x, footwayTop), level ? 0.34 : 0.14, (flags - kerb) / 2);
+      // The gutter, and the bed on which the flags lie.
+      list.use(darker);
+      slab(m, m + 1, roadHalfWidth, kerb + 0.01, gutterTop, -0.1);
+      list.use(mortar);
+      slab(m, m + 1, flags, inner, footwayTop - 0.007, -0.507);
+      // Flags in three rows, none beside the joint of another. In thirds, so that all bend where the ramp begins.
+      for (int row = 0; row < thirds; ++row) {
+        const double from = flags + row * third, tone = own(m, from * side, 3);
+        list.use(tone < 0.4 ? dressed : tone < 0.75 ? warmer : worn);
+        for (int part = row; part < row + thirds; ++part) {
+          const double begin = m + part / 3.0, end = m + (part + 1) / 3.0;
+          if (end > last + 0.01) break;
+          slab(begin + (part == row ? joint : 0), end, from + joint, from + third - joint, footwayTop, -0.5);
+        }
       }
     }
   }
@@ -158,7 +167,9 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
                             .push(material("dressed", "dressed_stone.jpg", 1))
                             .push(material("darker", "dressed_stone.jpg", 0.72))
                             .push(material("mossy", "masonry.jpg", 0.70))
-                            .push(material("warmer", "dressed_stone.jpg", 0.88, 0.07)));
+                            .push(material("warmer", "dressed_stone.jpg", 0.88, 0.05))
+                            .push(material("worn", "dressed_stone.jpg", 0.84))
+                            .push(material("mortar", "dressed_stone.jpg", 0.42)));
   meta.set("spans", Json::array().push(Json::object().set("d0", at - halfSpan).set("d1", at + halfSpan)));
   list.write("bridges", preset.shift, preset.lift, meta, pack);
   std::printf("  a bridge over the stream at %.0f m\n", at);

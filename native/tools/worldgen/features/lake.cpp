@@ -246,7 +246,7 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
       .set("materials", pv::Json::array()
                             .push(material("grey", 0.95, 0.86, 0.78))
                             .push(material("brown", 0.70, 0.54, 0.42))
-                            .push(material("bleached", 1.35, 1.28, 1.22))
+                            .push(material("bleached", 1.05, 0.99, 0.93))
                             .push(material("paint", 1.9, 1.9, 1.9))
                             .push(material("rim", 0.30, 0.62, 0.85)))
       .set("spans", pv::Json::array().push(pv::Json::object().set("d0", along - 10).set("d1", along + 10)));

@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
+
+#include "shared/noise.h"
 
 namespace worldgen {
 namespace {
 constexpr double step = 4, reach = 380;
 constexpr float deepest = 0.55f, underRoad = 2.6f, bankSlope = 0.48f, widest = 62;
-constexpr std::size_t fallAbove = 16;  // points from the bridge up to the fall
-constexpr float highestFall = 8, terraceHeight = 11.5f;
+// Points from the bridge up to where the brook comes out of the wood, and how far up it hurries down over ledges.
+constexpr std::size_t rapidsAbove = 14, rapids = 12;
+constexpr float terraceHeight = 12;
 }  // namespace
 
 Stream::Stream(const Road& road, std::size_t crossing, const std::function<float(double, double)>& natural)
@@ -32,9 +34,16 @@ Stream::Stream(const Road& road, std::size_t crossing, const std::function<float
   course_[middle].level = std::min(course_[middle].level, static_cast<float>(bridge.y) - underRoad);
   for (std::size_t i = 1; i < course_.size(); ++i)
     course_[i].level = std::min(course_[i].level, course_[i - 1].level - 0.02f);
-  fall_ = middle - fallAbove;
-  for (std::size_t i = course_.size() - 1; i-- > 0;)
-    course_[i].level = std::min(course_[i].level, course_[i + 1].level + (i == fall_ ? highestFall : 0.4f));
+  // Above the meadow ledges take turns with pools.
+  const std::size_t lowest = middle - rapidsAbove;
+  for (std::size_t i = course_.size() - 1; i-- > 0;) {
+    const bool hurries = i < lowest && i + rapids >= lowest;
+    const float rise = !hurries                ? 0.4f
+                       : (lowest - i) % 2 == 1 ? 1.35f + 0.5f * std::sin(1.9f * static_cast<float>(i))
+                                               : 0.25f;
+    course_[i].level = std::min(course_[i].level, course_[i + 1].level + rise);
+    course_[i].wild = hurries ? 1.0f : 0.0f;
+  }
 
   extent_ = {course_[0].x, course_[0].x, course_[0].z, course_[0].z};
   for (const Point& p : course_) {
@@ -47,18 +56,19 @@ Stream::Stream(const Road& road, std::size_t crossing, const std::function<float
 // under a bridge nobody sees a stream.
 double Stream::bendAt(double up) {
   const auto away = static_cast<float>(std::abs(up));
-  return std::copysign(72 * pv::smoothstep01((away - 9) / 52), up) +
+  // Up there it runs on away from them, so that they see it come down.
+  return std::copysign(72 * pv::smoothstep01((away - 9) / 52), up) + std::clamp(1.1 * (up - 50), 0.0, 75.0) +
          pv::smoothstep01((away - 60) / 60) * (13 * std::sin(up / 31) + 7 * std::sin(up / 13 + 1));
 }
 
-// The land that the stream comes from lies higher, behind a step of rock: there it falls.
+// The land that the stream comes from lies higher: it hurries down from there.
 float Stream::terrace(double x, double z) const {
   const double dx = x - bridge_.x, dz = z - bridge_.z;
   const double up = dx * upstream_.x + dz * upstream_.y,
                beside = std::abs(dx * ahead_.x + dz * ahead_.y - bendAt(up));
-  const double edge = fallAbove * step;
+  const double edge = rapidsAbove * step;
   if (up < edge - 40 || up > 800 || beside > 260) return 0;
-  const double slope = 9 + 0.7 * beside;
+  const double slope = rapids * step + 0.3 * beside;
   return terraceHeight * pv::smoothstep01(static_cast<float>((up - edge + 8) / slope)) *
          (1 - pv::smoothstep01(static_cast<float>((beside - 70) / 180))) *
          (1 - pv::smoothstep01(static_cast<float>((up - 400) / 330)));
@@ -66,10 +76,10 @@ float Stream::terrace(double x, double z) const {
 
 Stream::Nearest Stream::nearest(double x, double z) const {
   const double outside = std::max({extent_.left - x, x - extent_.right, extent_.top - z, z - extent_.bottom});
-  if (outside > widest) return {static_cast<float>(outside), 0, 0};
+  if (outside > widest) return {static_cast<float>(outside), 0, 0, 0};
   constexpr double runsOut = 60;
   double best = 1e12, toEnd = 0;
-  float level = 0;
+  float level = 0, wild = 0;
   for (std::size_t i = 0; i + 1 < course_.size(); ++i) {
     const Point &a = course_[i], &b = course_[i + 1];
     const double dx = b.x - a.x, dz = b.z - a.z;
@@ -79,11 +89,25 @@ Stream::Nearest Stream::nearest(double x, double z) const {
     best = px * px + pz * pz;
     const double along = static_cast<double>(i) + share, all = static_cast<double>(course_.size() - 1);
     toEnd = step * std::min(along, all - along);
-    // The water leaves the rock in the middle between two points and falls straight down.
-    level =
-        i == fall_ ? (share < 0.5 ? a.level : b.level) : pv::mix(a.level, b.level, static_cast<float>(share));
+    level = levelBetween(a, b, static_cast<float>(share));
+    wild = pv::mix(a.wild, b.wild, static_cast<float>(share));
   }
-  return {static_cast<float>(std::sqrt(best)), level, pv::smoothstep01(static_cast<float>(toEnd / runsOut))};
+  return {static_cast<float>(std::sqrt(best)), level, wild,
+          pv::smoothstep01(static_cast<float>(toEnd / runsOut))};
+}
+
+// Where it hurries it falls over ledges.
+float Stream::levelBetween(const Point& a, const Point& b, float share) {
+  if (a.wild > 0 && a.level - b.level > 0.8f) share = pv::smoothstep01((share - 0.3f) / 0.4f);
+  return pv::mix(a.level, b.level, share);
+}
+
+std::vector<pv::double2> Stream::wildWater() const {
+  std::vector<pv::double2> places;
+  for (std::size_t i = 1; i < course_.size(); ++i) {  // and below the last ledge
+    if (course_[i - 1].wild > 0) places.push_back({course_[i].x, course_[i].z});
+  }
+  return places;
 }
 
 float Stream::distance(double x, double z) const {
@@ -92,7 +116,7 @@ float Stream::distance(double x, double z) const {
 
 void Stream::shape(double x, double z, Ground& ground) const {
   ground.height += terrace(x, z);
-  const auto [away, level, cut] = nearest(x, z);
+  const auto [away, level, wild, cut] = nearest(x, z);
   if (away > widest) return;
   ground.shore = halfWidth - away, ground.waterLevel = level;
   float valley = 0;
@@ -103,7 +127,7 @@ void Stream::shape(double x, double z, Ground& ground) const {
     // A flat meadow lies beside it, down to which one sees from the road; that stands on a dam.
     const float beyond = away - halfWidth,
                 dam = ground.road.near - 0.5f - 0.42f * (ground.road.distance - 8.5f),
-                meadow = level + 0.45f + 0.045f * beyond;
+                meadow = level + 0.45f + (0.045f + 0.4f * wild) * beyond;
     valley = std::min({ground.height, level + bankSlope * beyond, std::max(meadow, dam)});
     valley = pv::mix(valley, ground.height, pv::smoothstep01((beyond - 14) / (widest - halfWidth - 14)));
     // On a slope the lower bank holds the water back.
@@ -114,8 +138,7 @@ void Stream::shape(double x, double z, Ground& ground) const {
 
 // Vertices of water with all that its shader wants to know.
 struct Stream::Mesh {
-  enum Kind : std::uint8_t { lake, river, sheet, mist };  // numbers of the shader
-  Kind kind;
+  static constexpr float river = 1;  // number of the shader
   std::vector<float> positions = {}, normals = {}, uvs = {}, flows = {}, water = {};
   std::vector<std::uint32_t> indices = {};
 
@@ -127,14 +150,14 @@ struct Stream::Mesh {
     normals.insert(normals.end(), {normal.x, normal.y, normal.z});
     uvs.insert(uvs.end(), {uv.x, uv.y});
     flows.insert(flows.end(), {0, speed});
-    water.insert(water.end(), {depth, shore, white, static_cast<float>(kind)});
+    water.insert(water.end(), {depth, shore, white, river});
     return static_cast<std::uint32_t>(positions.size() / 3 - 1);
   }
   void quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
     indices.insert(indices.end(), {a, b, c, c, b, d});
   }
-  void write(int number, tools::PackWriter& pack) const {
-    const std::string name = "water/" + std::to_string(number);
+  void write(tools::PackWriter& pack) const {
+    const std::string name = "water/0";
     pack.add(name + "/position", positions);
     pack.add(name + "/normal", normals);
     pack.add(name + "/uv", uvs);
@@ -145,40 +168,47 @@ struct Stream::Mesh {
 };
 
 void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
-  Mesh mesh = {Mesh::river};
+  std::vector<Point> course;
+  for (std::size_t i = 0; i + 1 < course_.size(); ++i) {
+    const Point &a = course_[i], &b = course_[i + 1];
+    const int parts = a.wild > 0 ? 6 : 1;
+    for (int part = 0; part < parts; ++part) {
+      const double share = static_cast<double>(part) / parts;
+      course.push_back({a.x + (b.x - a.x) * share, a.z + (b.z - a.z) * share,
+                        levelBetween(a, b, static_cast<float>(share)), a.wild});
+    }
+  }
+  Mesh mesh;
   constexpr int columns = 7;
   double run = 0;  // metres from its first point
-  for (std::size_t i = 0; i < course_.size(); ++i) {
-    if (i > 0) run += std::hypot(course_[i].x - course_[i - 1].x, course_[i].z - course_[i - 1].z);
-    // Above and below the fall the surface goes on to the rock.
-    const Point& before = course_[i > 0 && i != fall_ + 1 ? i - 1 : i];
-    const Point& after = course_[i + 1 < course_.size() && i != fall_ ? i + 1 : i];
+  float white = 0;
+  for (std::size_t i = 0; i < course.size(); ++i) {
+    const Point& before = course[i > 0 ? i - 1 : i];
+    const Point& after = course[i + 1 < course.size() ? i + 1 : i];
+    const double way = std::hypot(course[i].x - before.x, course[i].z - before.z);
+    run += way;
     const double dx = after.x - before.x, dz = after.z - before.z, length = std::hypot(dx, dz);
     const float fall = (before.level - after.level) / static_cast<float>(length);
     const pv::float3 up =
         pv::normalize({static_cast<float>(fall * dx / length), 1, static_cast<float>(fall * dz / length)});
-    const double on = i == fall_ ? step / 2 : i == fall_ + 1 ? -step / 2 : 0;
+    // White where it is steep, and some metres further on.
+    white = std::max(pv::clamp01((fall - 0.02f) * 12), white * static_cast<float>(std::exp(-way / 4)));
     for (int c = 0; c < columns; ++c) {
       const double across = 0.44 * halfWidth * (c - columns / 2);
+      // No ledge is straight: here the water falls sooner, there later.
+      const double ragged =
+          course[i].wild * 2.4 * (tools::valueNoise(across / 1.1, run / 5, preset.seed + 90) - 0.5);
       const float depth = deepest * (1 - static_cast<float>(across * across) / (halfWidth * halfWidth));
-      // White where it is steep, and in the pool below the fall.
-      const float below = i > fall_ ? 1 - static_cast<float>(i - fall_ - 1) / 3 : 0;
       const std::uint32_t d =
           mesh.add(preset,
-                   {course_[i].x + (dx * on - dz * across) / length, course_[i].level,
-                    course_[i].z + (dz * on + dx * across) / length},
-                   up, {static_cast<float>(across), static_cast<float>(run + on)}, 1.2f + 8 * fall,
-                   std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
-                   std::max(pv::clamp01((fall - 0.02f) * 12), 0.8f * below));
-      if (i > 0 && c > 0 && i != fall_ + 1) mesh.quad(d - columns - 1, d - columns, d - 1, d);
+                   {course[i].x + (dx * ragged - dz * across) / length, course[i].level,
+                    course[i].z + (dz * ragged + dx * across) / length},
+                   up, {static_cast<float>(across), static_cast<float>(run)}, std::min(1.2f + 8 * fall, 4.0f),
+                   std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)), white);
+      if (i > 0 && c > 0) mesh.quad(d - columns - 1, d - columns, d - 1, d);
     }
   }
-  mesh.write(0, pack);
-  writeFall(preset, pack);
-  pv::Json meshes = pv::Json::array();
-  int number = 0;
-  for (const char* kind : {"river", "fall", "mist"})
-    meshes.push(pv::Json::object().set("i", number++).set("kind", kind).set("body", "stream"));
+  mesh.write(pack);
   // A clear brook: one sees its bed, and it is darker than its banks.
   const auto colour = [](double r, double g, double b) { return pv::Json::array().push(r).push(g).push(b); };
   const pv::Json palette = pv::Json::object()
@@ -187,52 +217,14 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
                                .set("deep", colour(0.016, 0.036, 0.034))
                                .set("bed", 0.62)
                                .set("normalScale", 0.32);
-  pack.addJson("water/meta", pv::Json::object()
-                                 .set("version", 1)
-                                 .set("style", "river")
-                                 .set("palette", palette)
-                                 .set("meshes", meshes));
-}
-
-// A sheet that bends over the edge, and pictures of mist one behind the other at its foot.
-void Stream::writeFall(const Preset& preset, tools::PackWriter& pack) const {
-  const Point &above = course_[fall_], &below = course_[fall_ + 1];
-  const double length = std::hypot(below.x - above.x, below.z - above.z);
-  const pv::double2 ahead = {(below.x - above.x) / length, (below.z - above.z) / length};
-  const auto place = [&](double across, double on, double y) {
-    return pv::double3{(above.x + below.x) / 2 + ahead.x * on - ahead.y * across, y,
-                       (above.z + below.z) / 2 + ahead.y * on + ahead.x * across};
-  };
-  const float drop = above.level - below.level;
-  const pv::float3 face = {static_cast<float>(ahead.x), 0, static_cast<float>(ahead.y)};
-  Mesh sheet = {Mesh::sheet}, mist = {Mesh::mist};
-  constexpr int rows = 9, columns = 5;
-  constexpr double halfSheet = 1.9;
-  for (int row = 0; row < rows; ++row) {
-    const float share = static_cast<float>(row) / (rows - 1), fallen = share * drop;
-    for (int c = 0; c < columns; ++c) {
-      const double across = halfSheet * (2.0 * c / (columns - 1) - 1);
-      // uv begins above the edge, where the sheet is still clear.
-      const std::uint32_t d =
-          sheet.add(preset, place(across, 0.15 + 0.5 * std::sqrt(fallen), above.level + 0.05 - fallen), face,
-                    {static_cast<float>(across + halfSheet), 0.4f + fallen}, 4, 1,
-                    static_cast<float>(halfSheet - std::abs(across)) + 0.3f, 1);
-      if (row > 0 && c > 0) sheet.quad(d - columns - 1, d - columns, d - 1, d);
-    }
-  }
-  constexpr double halfMist = 4.5;
-  for (int picture = 0; picture < 5; ++picture) {
-    std::uint32_t corners[4];
-    for (int i = 0; i < 4; ++i) {
-      const double side = i % 2 ? halfMist : -halfMist, up = i / 2 ? 1.3 * halfMist : -1.5;
-      corners[i] = mist.add(preset, place(side, 0.9 + 1.2 * picture, below.level + up), face,
-                            {static_cast<float>(i % 2), static_cast<float>(i / 2)}, 0, 1, 1, 1);
-    }
-    mist.quad(corners[0], corners[1], corners[2], corners[3]);
-  }
-  sheet.write(1, pack);
-  mist.write(2, pack);
-  std::printf("  a fall of %.1f m, %.0f m up the stream from the bridge\n", drop, fallAbove * step);
+  pack.addJson(
+      "water/meta",
+      pv::Json::object()
+          .set("version", 1)
+          .set("style", "river")
+          .set("palette", palette)
+          .set("meshes", pv::Json::array().push(
+                             pv::Json::object().set("i", 0).set("kind", "river").set("body", "stream"))));
 }
 
 }  // namespace worldgen

@@ -18,20 +18,24 @@ class Stream : public LandFeature {
   void shape(double x, double z, Ground& ground) const override;
   float distance(double x, double z) const override;
 
+  // Where it hurries down between rocks, every few metres.
+  std::vector<pv::double2> wildWater() const;
+
   // The water's surface, as the package keeps it.
   void write(const Preset& preset, tools::PackWriter& pack) const;
 
  private:
   struct Point {
     double x, z;
-    float level;  // of the water
+    float level;     // of the water
+    float wild = 0;  // 1 where it hurries down between rocks
   };
+  static float levelBetween(const Point& a, const Point& b, float share);
   static double bendAt(double up);
   float terrace(double x, double z) const;
   struct Mesh;
-  void writeFall(const Preset& preset, tools::PackWriter& pack) const;
   struct Nearest {
-    float distance, level;
+    float distance, level, wild;
     float cut = 0;  // 1 a whole valley, 0 where the stream ends
   };
   Nearest nearest(double x, double z) const;
@@ -39,7 +43,6 @@ class Stream : public LandFeature {
   std::vector<Point> course_;  // downhill, every 4 m
   pv::double3 bridge_;
   pv::double2 upstream_, ahead_;  // ahead: along the road
-  std::size_t fall_ = 0;  // the last point above it
   Extent extent_;
 };
 

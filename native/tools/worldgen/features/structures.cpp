@@ -5,7 +5,7 @@
 namespace worldgen {
 namespace {
 constexpr std::size_t floatsARecord = 16;
-constexpr int boxKind = 0, cylinderKind = 1, panelKind = 3, stripKind = 4;
+constexpr int boxKind = 0, cylinderKind = 1, panelKind = 3, stripKind = 4, groundKind = 5;
 constexpr pv::double3 up = {0, 1, 0};
 
 pv::double3 rightOf(const Spot& spot) {
@@ -53,8 +53,16 @@ void StructureList::panel(const Spot& middle, float halfWidth, float halfHeight,
 }
 
 void StructureList::quad(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d) {
+  addCorners(a, b, c, d, stripKind);
+}
+
+void StructureList::slab(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d) {
+  addCorners(a, b, c, d, groundKind);
+}
+
+void StructureList::addCorners(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d, int kind) {
   records_.insert(records_.end(), {a.x, a.y, a.z, b.x, b.y, b.z, c.x, c.y, c.z, d.x, d.y, d.z,
-                                   double(material_), double(stripKind), 0, 0});
+                                   double(material_), double(kind), 0, 0});
 }
 
 void StructureList::write(const std::string& name, double shift, double lift, const pv::Json& meta,
@@ -62,7 +70,7 @@ void StructureList::write(const std::string& name, double shift, double lift, co
   std::vector<float> boxes;
   for (std::size_t i = 0; i < records_.size(); ++i) {
     const std::size_t part = i % floatsARecord;
-    const bool corners = records_[i - part + 13] == stripKind;
+    const bool corners = records_[i - part + 13] >= stripKind;
     const bool place = part < (corners ? 12u : 3u);
     boxes.push_back(static_cast<float>(records_[i] + (!place ? 0 : part % 3 == 1 ? lift : shift)));
   }

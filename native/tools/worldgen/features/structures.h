@@ -32,12 +32,15 @@ class StructureList {
   // Faces the viewer. offset: metres from the picture's left side to the panel's.
   void panel(const Spot& middle, float halfWidth, float halfHeight, float offset = 0);
   void quad(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d);
+  void slab(pv::double3 a, pv::double3 b, pv::double3 c,
+            pv::double3 d);  // its picture runs on over neighbours
 
   // shift and lift move all of it, as they move the finished world.
   void write(const std::string& name, double shift, double lift, const pv::Json& meta,
              tools::PackWriter& pack);
 
  private:
+  void addCorners(pv::double3 a, pv::double3 b, pv::double3 c, pv::double3 d, int kind);
   void add(pv::double3 middle, pv::double3 a, pv::double3 b, pv::float3 half, int kind, float offset = 0);
 
   int material_ = 0;

@@ -123,7 +123,7 @@ Surface openWaterAt(WaterOut i, Spot s) {
   float lap = 0.5 + 0.5 * sin(0.7 * t + 0.21 * (i.uv.x + i.uv.y));
   float band = 1 - smoothstep(0, lake ? 0.9 + 0.6 * lap : 0.6, shore);
   o.foam = saturate(0.8 * band * smoothstep(0.35, 0.85, threads) +
-                    white * smoothstep(0.75 - 0.45 * white, 0.95, threads));
+                    white * smoothstep(0.75 - 0.75 * white, 0.95 - 0.25 * white, threads));
   o.alpha *= smoothstep(-1.2, 0, shore + 1);
   o.rim = smoothstep(0, lake ? 0.22 : 0.09, i.water.x);
   return o;
@@ -224,7 +224,7 @@ float4 water_f(WaterOut i) : SV_Target {
   float glint = pow(max(dot(r, f.sunDir.xyz), 0), shininess) * (shininess + 2) / 8;
   float3 body = o.base * light * (1 + d.c.y * pow(max(dot(-v, f.sunDir.xyz), 0), 4));
   if (!PLAIN && !sheet && d.e.x > 0.5) {
-    float4 seen = overPicture(i, o, v, body, 0.6 * d.tint.rgb * light, sun * glint * high * (1 - o.foam));
+    float4 seen = overPicture(i, o, v, body, (0.6 + 0.3 * i.water.z) * d.tint.rgb * light, sun * glint * high * (1 - o.foam));
     if (jointHides(i.world.xz, true)) seen.a = 0;
     return seen;
   }
