@@ -66,4 +66,32 @@ std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cov
   return trees;
 }
 
+std::vector<PlacedTree> modelTrees(const TileTerrain& terrain, const Cover& cover) {
+  constexpr int block = 3, around = 2;  // cells
+  const auto woodAt = [&](int column, int row) {
+    int wooded = 0;
+    for (int j = -around; j <= around; ++j) {
+      for (int i = -around; i <= around; ++i) {
+        const int x = std::clamp(column + i, 0, coverSize - 1), y = std::clamp(row + j, 0, coverSize - 1);
+        wooded += isWooded(cover[2 * coverIndex(x, y)]);
+      }
+    }
+    return static_cast<float>(wooded) / ((2 * around + 1) * (2 * around + 1));
+  };
+  std::vector<PlacedTree> trees;
+  for (int row = 1; row < coverSize - 1; row += block) {
+    for (int column = 1; column < coverSize - 1; column += block) {
+      const auto chance = [&](int what) { return static_cast<float>(hash01(column, row, what)); };
+      const float wood = woodAt(column, row);
+      if (chance(84) >= 1.5f * wood + 0.012f) continue;
+      const float x = (static_cast<float>(column) + (chance(85) - 0.5f) * block) * coverCell;
+      const float z = -(static_cast<float>(row) + (chance(86) - 0.5f) * block) * coverCell;
+      trees.push_back({.at = {x, terrain.viewHeight(x, z), z},
+                       .scale = (0.7f + 0.6f * chance(87)) * (0.6f + 0.4f * wood),
+                       .kind = chance(88)});
+    }
+  }
+  return trees;
+}
+
 }  // namespace pv::tile

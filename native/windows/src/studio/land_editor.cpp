@@ -90,6 +90,7 @@ void LandEditor::close() {
   view_.clearLand();
   view_.setOverlays({});
   view_.setTrees({});
+    view_.setModelTrees({});
   layout_ = {};
   overlays_.clear();
   ring_.reset();
@@ -272,6 +273,7 @@ void LandEditor::setTool(int tool) {
     dropForest();
     terrain_->setCover({});
     view_.setTrees({});
+    view_.setModelTrees({});
   }
 }
 

@@ -138,6 +138,7 @@ class LandEditor {
   void dropForest();
   void takeForest();
   void placeTrees();
+  void placeModelTrees();
 
   // land_history.cpp
   void recordStep(Part part);

@@ -87,6 +87,7 @@ void LandEditor::treesUp() {
   saveSoon();
   state_.forestShare = tile::treeShare(cover_);
   refreshOverlays();
+  placeModelTrees();
   placeTrees();
   log_.event("tile-trees", pv::Json::object()
                                .set("mode", stroke.mode)
@@ -140,6 +141,7 @@ void LandEditor::takeForest() {
   terrain_->setCover(cover_);
   state_.forestShare = tile::treeShare(cover_);
   state_.treesReady = true;
+  placeModelTrees();
   placeTrees();
 }
 
@@ -161,6 +163,13 @@ void LandEditor::placeTrees() {
   std::vector<tile::PlacedTree> trees = tile::treesAround(*terrain_, cover_, orbit.target);
   std::erase_if(trees, [&](const tile::PlacedTree& tree) { return hidesRoad(tree, roadDistance_); });
   view_.setTrees(std::move(trees));
+}
+
+void LandEditor::placeModelTrees() {
+  if (terrain_->preset().isDesert()) return view_.setModelTrees({});
+  std::vector<tile::PlacedTree> trees = tile::modelTrees(*terrain_, cover_);
+  std::erase_if(trees, [&](const tile::PlacedTree& tree) { return hidesRoad(tree, roadDistance_); });
+  view_.setModelTrees(trees);
 }
 
 int LandEditor::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards) {

@@ -59,7 +59,9 @@ bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFol
   if (!make({"tile.hlsl", "tree_v", "tree_f", &treeLayout, rasterNone, depthWrite, blendOpaque, strip},
             trees_) ||
       !make({"tile.hlsl", "shade_v", "shade_f", &treeLayout, rasterNone, depthRead, blendAlpha, strip},
-            shades_)) {
+            shades_) ||
+      !make({"tile.hlsl", "crown_v", "crown_f", &treeLayout, rasterNone, depthWrite, blendOpaque, strip},
+            crowns_)) {
     notice = "tree cards unavailable (" + log.errors.back() + "): cones";
     trees_ = nullptr;
   }
@@ -110,10 +112,16 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   commands.setSampler(1, sampler_);
   for (const auto stage : {platform::ShaderStage::vertex, platform::ShaderStage::pixel})
     commands.setTexture(stage, 1, light_);
-  drawTrees(commands);  // first: what they hide of the land is not drawn
+  if (draw.e.w < 1 && modelTreeCount_ > 0 && crowns_) {
+    commands.setPipeline(crowns_);
+    commands.setStream(0, modelTrees_);
+    commands.draw(6, modelTreeCount_);
+    commands.setPipeline(land_);
+  }
+  if (draw.e.w > 0) drawTrees(commands);  // first: what they hide of the land is not drawn
   for (const Mesh& chunk : chunks_) drawMesh(commands, chunk);
   drawMesh(commands, cones_);
-  if (rich) drawShades(commands);
+  if (rich && draw.e.w > 0) drawShades(commands);
   commands.setPipeline(marks_);
   for (const Mesh& overlay : overlays_) drawMesh(commands, overlay);
   commands.setPipeline(floor_);

@@ -46,6 +46,7 @@ class TileView {
   void setLight(const std::vector<std::uint8_t>& light);  // of pv::tile::landLight
   void setOverlays(const std::vector<pv::tile::MeshData>& meshes);
   void setTrees(std::vector<pv::tile::PlacedTree> trees);
+  void setModelTrees(const std::vector<pv::tile::PlacedTree>& trees);  // seen from where all of the land is
   int setCardImages(const pv::TreeCards& cards);  // how many kinds are kept; none: trees become cones
 
   int cardKinds() const { return kinds_; }
@@ -82,7 +83,7 @@ class TileView {
   platform::gpu::Device device_;
   platform::gpu::Pipeline land_, marks_, floor_;
   platform::gpu::Pipeline trees_;  // null: cones
-  platform::gpu::Pipeline shades_;
+  platform::gpu::Pipeline shades_, crowns_;
   platform::gpu::Buffer frameConstants_, drawConstants_;
   platform::gpu::Sampler sampler_;
   platform::gpu::Texture depth_, light_;
@@ -95,6 +96,8 @@ class TileView {
   std::vector<pv::tile::PlacedTree> placed_;
   platform::gpu::Buffer instances_;
   std::vector<Batch> batches_;
+  platform::gpu::Buffer modelTrees_;
+  std::uint32_t modelTreeCount_ = 0;
   int cardsDrawn_ = 0, conesDrawn_ = 0;
 
   pv::CameraView camera_;

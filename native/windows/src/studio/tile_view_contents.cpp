@@ -73,6 +73,14 @@ void TileView::setTrees(std::vector<pv::tile::PlacedTree> trees) {
   rebuildTrees();
 }
 
+void TileView::setModelTrees(const std::vector<pv::tile::PlacedTree>& trees) {
+  std::vector<CardInstance> all;
+  for (const pv::tile::PlacedTree& tree : trees)
+    all.push_back({tree.at.x, tree.at.y, tree.at.z, tree.scale, tree.kind, 0, 0, 0, {}});
+  modelTrees_ = makeBuffer(gpu::BufferUse::vertices, gpu::bytesOf(all));
+  modelTreeCount_ = modelTrees_ ? static_cast<std::uint32_t>(all.size()) : 0;
+}
+
 int TileView::setCardImages(const pv::TreeCards& cards) {
   pictures_.clear();
   addPictures(cards.cards);

@@ -117,5 +117,7 @@ class TileTerrain {
 // The single trees that stand within 600 m of a place of the view, and rows of them for all woods of the tile:
 // always the same ones in the same cell.
 std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cover, float3 place);
+// The woods as a model of the land has them: large crowns, one for many trees, loose along the borders.
+std::vector<PlacedTree> modelTrees(const TileTerrain& terrain, const Cover& cover);
 
 }  // namespace pv::tile

@@ -260,6 +260,36 @@ float4 tree_f(TreeOut i) : SV_Target {
   return inAir(shown(leaves * i.tint * (0.42 + 1.4 * saturate(lit))), i.world, 30000, daylight());
 }
 
+// --- woods of the model: round crowns, each for many trees, as builders of models set them ---
+
+struct CrownOut {
+  float4 pos : SV_Position;
+  float2 at : TEXCOORD;  // from its middle, 1 at its border
+  float3 green : TINT;
+};
+
+CrownOut crown_v(TreeIn i, uint id : SV_VertexID) {
+  CrownOut o;
+  float3 foot = i.posScale.xyz, own = ofCell(floor(foot.xz));
+  // Six corners, as a strip goes through them.
+  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 1.0471976 + own.x;
+  o.at = float2(cos(corner), sin(corner));
+  float size = 40 * i.posScale.w * saturate(1 - 1.3 * d.e.w);
+  float3 middle = foot + float3(0, 0.7 * size, 0);
+  o.pos = toClip(middle + size * (f.camRight.xyz * o.at.x + f.camUp.xyz * o.at.y * 1.1));
+  float like = 0.5 + 0.5 * sin(0.0043 * foot.x + 2 * sin(0.0031 * foot.z));
+  o.green = lerp(float3(0.030, 0.085, 0.022), float3(0.105, 0.165, 0.035), 0.55 * like + 0.45 * own.y);
+  o.green *= (0.75 + 0.5 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
+  return o;
+}
+
+float4 crown_f(CrownOut i) : SV_Target {
+  float3 toEye = -f.camFwd.xyz;
+  float3 n = f.camRight.xyz * i.at.x + f.camUp.xyz * i.at.y + toEye * sqrt(saturate(1 - dot(i.at, i.at)));
+  float lit = 0.25 + 0.75 * dot(n, d.c.xyz);
+  return float4(shown(i.green * (0.35 + 1.9 * saturate(lit))), 1);
+}
+
 struct ShadeOut {
   float4 pos : SV_Position;
   float2 at : TEXCOORD;  // -1 to 1
