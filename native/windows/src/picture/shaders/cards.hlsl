@@ -162,11 +162,16 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     n = falls * f.sunDir.xyz + sqrt(1 - falls * falls) * normalize(n - dot(n, f.sunDir.xyz) * f.sunDir.xyz + 1e-4);
     around = min(light.y, 2.5);
   }
+  if (!low && evening > 0) {
+    // Crowns are round: one side of them faces the sunset.
+    float3 aside = dot(i.normal, f.camRight.xyz) * f.camRight.xyz;
+    n = normalize(lerp(n, i.normal + 2 * aside, evening));
+  }
   // By night a wood is black but for its tops.
   float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * moonlit *
-                        lerp(1, low ? 0.75 : 0.24 + 0.7 * i.uv.y, evening),
+                        lerp(1, low ? 0.75 : 0.16 + 0.62 * i.uv.y, evening),
                     low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening), 0, moonlit);
   if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);
   if (evening > 0 && !low) c += albedo * i.tint * eveningRim(i.world, normalize(i.normal), blurred.a) * smoothstep(0.15, 0.45, i.uv.y);

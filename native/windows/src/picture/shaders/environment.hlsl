@@ -274,7 +274,7 @@ float4 env_road_f(GroundOut i) : SV_Target {
   float det = dx.x * dy.y - dy.x * dx.y;
   if (abs(det) > 1e-12) {
     float3 tangent = normalize((wx * dy.y - wy * dx.y) / det), bitangent = normalize((wy * dx.x - wx * dy.x) / det);
-    float depth = 1.7 * (1 - smoothstep(6, 34, distance(i.world, f.camPos.xyz)));
+    float depth = (1.7 - 1.1 * goldenHour()) * (1 - smoothstep(6, 34, distance(i.world, f.camPos.xyz)));
     n = normalize(n - (bitangent * (st.g - 0.502) + tangent * (st.b - 0.502)) * depth);
   }
   c = envLit(c, n, i.world, i.world, envSunlit(i.world) * riderShadow(i.world), 0) + roadSheen(upward(i.normal), i.world);
