@@ -184,9 +184,10 @@ float stonesAt(Texture2D<float4> grain, float2 p, float2 dx, float2 dy) {
   return 0.45 + 1.5 * (grain.SampleGrad(sRepeat, p / 8.3, dx / 8.3, dy / 8.3).r - 0.45);
 }
 
-// Broken stone with earth in between. p: metres.
-float3 gravelAt(float2 p, float stones) {
-  float soil = smoothstep(0.40, 0.75, eN(p * float2(1.9, 0.8)));
+// Broken stone with earth in between, the same on the road's border and beside it.
+float3 gravelAt(float2 xz, float stones) {
+  float2 at = patternAt(xz);
+  float soil = smoothstep(0.25, 0.80, 0.6 * eN(0.7 * at) + 0.4 * eN(2.9 * at.yx));
   return f.e.dirt.rgb * lerp(1, float3(0.70, 0.62, 0.50), soil) * (0.25 + 1.55 * stones);
 }
 
@@ -265,7 +266,7 @@ float4 env_road_f(GroundOut i) : SV_Target {
     float stones = st.r, crumbs = 0;
     if (!PLAIN) stones = stonesAt(tFirst, p, dx, dy);
     if (!PLAIN) crumbs = 0.22 * (grainAt(p, 11, pixel) - 0.5);
-    c = lerp(c, gravelAt(p, stones), smoothstep(-0.07, 0.07, ex + crumbs));
+    c = lerp(c, gravelAt(i.world.xz, stones), smoothstep(-0.07, 0.07, ex + crumbs));
   }
 
   c = lerp(c, luminance(c) * float3(0.94, 1.0, 1.10), 0.8 * max(afterSunset(), goldenHour()));  // or warm light made it red

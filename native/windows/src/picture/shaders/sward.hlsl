@@ -1,6 +1,6 @@
 // The grass beside the road: upright pictures of tufts that grow out of the drawn ground.
-// d.a: x how many stand on each sod in this draw, y land of an imported road, z the first sod. d.b: the most there are on a
-// square metre, up to which distance, and where the last one ends.
+// d.a: x how many stand on each sod in this draw, y land of an imported road, z the first sod. d.b: the most there are
+// on a square metre, up to which distance, and where the last one ends.
 
 Texture2D<float4> tTufts : register(t0);  // twelve pictures, the last four of what stands above the grass
 Texture2D<float4> tLand : register(t4);   // as tDirt in terrain.hlsl
@@ -64,11 +64,12 @@ Growth growthAt(float2 xz, float beside, bool tall, inout uint seed) {
   return g;
 }
 
-// How much of a place is grass; beside imported roads the map of the land says where woods begin, and none stand where all
-// is open. See coverOwnLand.
+// How much of a place is grass; beside imported roads the map of the land says where woods begin, and none stand where
+// all is open: see coverOwnLand.
 float grassAt(float cover, float4 land) {
   float grass = frac(cover) * 1.001;
-  return OWN_COLOURS ? max(smoothstep(0.06, 0.16, grass + land.r - 1), smoothstep(0.95, 0.99, grass)) : saturate(1.3 * grass);
+  if (!OWN_COLOURS) return saturate(1.3 * grass);
+  return max(smoothstep(0.06, 0.16, grass + land.r - 1), smoothstep(0.95, 0.99, grass));
 }
 
 TuftOut sward_v(uint id : SV_VertexID) {
@@ -94,7 +95,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float4 land = OWN_COLOURS ? tLand.SampleLevel(sRepeat, foot.xz / 8000, 0) : 0;
   float open = grassAt(ground.w, land);
   // In woods single tufts stand.
-  float share = max(sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * (OWN_COLOURS ? lerp(0.3, 1, open) : open);
+  float share = max(1.6 * sproutingAt(xz, beside), beside > 0 ? 0.12 : 0) * (OWN_COLOURS ? lerp(0.3, 1, open) : open);
   if (grown < 0.2 || chance(seed) > share || jointHides(foot.xz, false)) return o;
   float shaded = f.canopyP.w > 0.5 ? canopyAt(foot.xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
