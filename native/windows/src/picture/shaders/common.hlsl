@@ -406,7 +406,7 @@ float3 seenAtNight(float3 c) {
   float3 faint = lerp(light * float3(0.69, 0.97, 1.50), c, 0.8 * sky);
   c = lerp(c, lerp(lamplit, faint, 0.92 * (1 - lamp)), dark);
   // What is darker than a moonlit meadow sinks away, or the whole night would lie behind a veil.
-  return c * lerp(1, (0.45 * root * root / light + 0.95 / root) / (1 + 0.005 / light), dark);
+  return c * lerp(1, (0.85 * root * root / light + 0.9 / root) / (1 + 0.012 / light), dark);
 }
 
 // Grass and leaves in the sun are olive to a camera, never as bright a green as paint.
@@ -543,7 +543,7 @@ float3 headLight(float3 n, float3 world) {
   // What stands upright faces the lamp, but what it stands on is rough and gets nearly as much.
   // It counts as soon as the sun is down, also below a moon, and is warm beside the evening's blue.
   float3 seen = lerp(1, float3(4.6, 3.8, 2.7), afterSunset()) / eyesOpen();
-  beam *= 1 + 2 * smoothstep(0.7, 0.2, abs(n.y));  // posts, trunks and signs stand out of the dark
+  beam *= 1 + 5 * smoothstep(0.7, 0.2, abs(n.y));  // posts, trunks and signs stand out of the dark
   return float3(1.12, 0.92, 0.66) * f.n.head.w * beam * above * (0.20 * dot(n, -l) + 0.20) * seen;
 }
 

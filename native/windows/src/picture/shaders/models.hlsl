@@ -69,7 +69,7 @@ float ownShadow(float3 world, float3 n) {
 float3 nightRim(float3 albedo, float3 n, float3 world) {
   float3 view = normalize(f.camPos.xyz - world);
   float rim = 1 - saturate(dot(n, view)), ahead = saturate(0.3 + 0.7 * dot(n, f.n.headDir.xyz));
-  float3 sky = luminance(f.hemiSky.rgb) * (2.5 * albedo + 1.5 * rim * rim * rim * (0.5 + 0.5 * n.y));
+  float3 sky = luminance(f.hemiSky.rgb) * (5 * albedo + 8 * rim * rim * rim * (0.5 + 0.5 * n.y));
   return f.n.on.y * (sky + (albedo + 0.05) * float3(1, 0.9, 0.75) * 0.03 * f.n.head.w * ahead * ahead / eyesOpen());
 }
 

@@ -142,7 +142,7 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
 float3 mirrored(float3 r) {
   float up = 0.16 + 0.84 * max(r.y, 0);
   float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * up)) : skyColour(normalize(float3(r.x, up, r.z)));
-  sky += PLAIN ? 0.04 * auroraShare(r, 2 * r.y) * auroraColour(0.2) : 0.5 * auroraAt(r);
+  sky += PLAIN ? 0.04 * auroraShare(r, 2 * r.y) * auroraColour(0.2) : 0.25 * auroraAt(r);
   float3 slopes = f.fog.rgb * 0.24 + float3(0.012, 0.022, 0.014) * presentLight();
   return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
@@ -166,7 +166,7 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
   const int looks = 8;
   for (int k = 0; k < looks; k++) {
     float wave = k / (looks - 1.0);
-    float2 at = pictureOf(world, normalize(r + float3(0, spread * (wave * wave - 0.1), 0)));
+    float2 at = pictureOf(world, normalize(r + float3(0, spread * wave * wave * wave, 0)));
     // What stands beside the picture looks much like what is in it.
     at.x = 1 - abs(1 - abs(at.x));
     c += lerp(made, tDrawn.SampleLevel(sClamp, saturate(at), 0).rgb, saturate(12 * at.y)) / looks;
@@ -189,6 +189,8 @@ float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, fl
   // By night lights are drawn out into long streaks.
   float spread = lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist) + 0.25 * f.n.on.y;
   float3 picture = mirroredPicture(i.world, r, spread, i.pos.xy);
+  // Before the evening's sky a shore's mirror is darker than the shore, over which the air glows.
+  picture *= lerp(1, lerp(0.65, 1, smoothstep(0.12, 0.30, luminance(picture))), afterSunset());
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
