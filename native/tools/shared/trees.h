@@ -12,7 +12,7 @@ namespace trees {
 // find the same tree again.
 inline constexpr const char* kinds[] = {"scan-broadleaf-02", "scan-broadleaf-03", "birch-01", "golden",
                                         "clump-broadleaf-a", "spruce-01",         "fir-02",   "pine-01",
-                                        "young-01",          "undergrowth-01"};
+                                        "young-01",          "undergrowth-01",    "fallen-01"};
 inline constexpr const char* individuals[] = {"", "-b", "-c"};
 
 // What a tree is painted on: how it looks at noon and, where wanted, how much light gets to its leaves from the left,

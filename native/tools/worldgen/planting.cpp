@@ -24,7 +24,7 @@ constexpr float clearOfRoad = 11, steepest = 0.75f;
 constexpr std::uint16_t reeds = 5;  // among the kinds of grass
 
 // In the order of trees::kinds.
-enum Tree : std::uint16_t { oak, beech, birch, golden, clump, spruce, fir, pine, young, undergrowth };
+enum Tree : std::uint16_t { oak, beech, birch, golden, clump, spruce, fir, pine, young, undergrowth, fallen };
 
 std::vector<std::string> treeNames() {
   std::vector<std::string> names;
@@ -175,8 +175,12 @@ void plantMantle(const Preset& preset, const Land& land, const CrownCover& crown
     } else {
       const float size = random.between(0.55f, 1.15f) * (0.75f + 0.5f * patch);
       out.trees.rows.push_back(rowAt(x, z, ground, std::min(size, 0.3f + 0.25f * room), random));
-      out.trees.rows.back().kind = undergrowth;
-      out.trees.rows.back().tint *= 1.3f;  // it has little of the light for which it was painted
+      PlanRow& row = out.trees.rows.back();
+      row.kind = undergrowth;
+      if (random.chance(away < 24 ? 0.07f : 0.02f)) row.kind = fallen, row.scale = random.between(0.6f, 1);
+      // It has little of the light for which it was painted, but for where the sun finds a way through the crowns.
+      const float gap = smoothstep01((tools::valueNoise(x / 7, z / 7, preset.seed + 82) - 0.55f) / 0.25f);
+      row.tint *= 1.6f + 1.5f * gap;
     }
   }
 }
