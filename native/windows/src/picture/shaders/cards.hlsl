@@ -162,7 +162,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   }
   float3 c = shade(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                    around * (1 + f.terrain.w) * plantsByNight() *
-                       lerp(1, low ? 0.75 : 0.16 + 0.62 * i.uv.y, evening),
+                       lerp(1, low ? 0.75 : 0.26 + 0.56 * i.uv.y, evening),
                    low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
   if (evening > 0 && !low) c += albedo * i.tint * eveningRim(i.world, normalize(i.normal), blurred.a) * smoothstep(0.15, 0.45, i.uv.y);
   return float4(finish(c, i.world, i.pos.xy), a);
