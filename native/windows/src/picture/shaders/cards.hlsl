@@ -171,7 +171,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * moonlit *
-                        lerp(1, low ? 0.75 : 0.16 + 0.62 * i.uv.y, evening),
+                        lerp(1, low ? 0.75 : 0.26 + 0.56 * i.uv.y, evening),
                     low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening), 0, moonlit);
   if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);
   if (evening > 0 && !low) c += albedo * i.tint * eveningRim(i.world, normalize(i.normal), blurred.a) * smoothstep(0.15, 0.45, i.uv.y);

@@ -705,7 +705,7 @@ float3 eveningRim(float3 world, float3 n, float inside) {
   float2 view = normalize(world.xz - f.camPos.xz + 1e-5), sunward = normalize(f.n.sun.xz + 1e-5);
   float2 aside = n.xz - dot(n.xz, view) * view;
   float before = saturate(0.3 + 0.5 * dot(view, sunward) + 1.4 * dot(aside, sunward)), rim = saturate(1.1 - 1.1 * inside);
-  return luminance(f.hemiSky.rgb) * float3(17, 7.6, 2.8) * (before * rim * rim * afterSunset());
+  return luminance(f.hemiSky.rgb) * float3(22, 10, 3.8) * (before * rim * rim * afterSunset());
 }
 
 // Crowns hide most of the evening's sky from what grows below them: on painted land the map tells where they are.
