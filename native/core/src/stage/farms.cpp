@@ -70,10 +70,10 @@ void addBale(MeshBuilder& mesh, const Stand& stand) {
     const float turn = 6.2831853f * static_cast<float>(i) / sides;
     const float3 outwards = stand.across * std::cos(turn) + float3{0, std::sin(turn), 0};
     const float3 middle = stand.at(ring.along, radius - sunk, 0);
-    mesh.add(
-        middle + outwards * (radius * ring.out),
-        normalize(stand.along * ring.end + outwards * (1 - std::abs(ring.end))),
-        vertexColour(colour * (0.80f + 0.22f * ring.out * std::sin(turn))));  // little light gets below it
+    // Straw lets light through: its shaded side is never dark, so it faces the sky a little.
+    const float3 faces = stand.along * ring.end + outwards * (1 - std::abs(ring.end)) + float3{0, 0.6f, 0};
+    mesh.add(middle + outwards * (radius * ring.out), normalize(faces),
+             vertexColour(colour * (0.90f + 0.12f * ring.out * std::sin(turn))));
   };
   for (std::size_t k = 0; k + 1 < rings.size(); ++k) {
     for (int i = 0; i < sides; ++i) {
@@ -105,7 +105,7 @@ struct Building {
   bool lived = false;  // with plaster and windows, not boards and a gate
   float half = 6.5f, deep = 4, base = 1.1f, eaves = 3.6f, ridge = 6.4f;
 };
-constexpr Building barn = {}, house = {true, 5.4f, 3.9f, 0.5f, 5.0f, 8.4f},
+constexpr Building barn = {}, house = {true, 5.4f, 3.9f, 0.5f, 5.3f, 8.6f},
                    nave = {true, 8, 4, 0.5f, 5.6f, 10};
 
 // Walls on a foot of stone below a wide roof.

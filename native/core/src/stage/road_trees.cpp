@@ -206,6 +206,7 @@ class Block {
     if (!chances.happens(beside ? 0.08f + 0.62f * kept : 0.045f * company + 0.0015f)) return;
     const Kind& kind = treeAt(at, place, chances);
     addTree(beside && kind.sheet == conifers ? birch : kind, at, place, chances.next(0.55f, 1.30f), chances);
+    if (place.fromRoad > 250) return;
     // Few stand all alone: a younger one came up next to them, and shrubs where no mower gets to.
     const auto near = [&](float least, float most) {
       const float turn = chances.next(0, 6.2831853f);
@@ -255,11 +256,11 @@ class Block {
       const float kept = land_.noise.value(at.x / 150 + 3, at.y / 150);
       // Bushes of a hedge grew into one another, and nobody cuts them. Far off there are fewer, each of them wider.
       const bool far = place.fromRoad > 250;
-      if (kept < 0.40f || (far && !chances.happens(0.4f))) return;
+      if (kept < 0.40f || (far && !chances.happens(0.33f))) return;
       if (chances.happens((kept > 0.66f ? 0.25f : 0.06f) * (far ? 2.0f : 1.0f)))
         addTree(treeAt(at, place, chances), at, place, chances.next(0.5f, 1.0f), chances);
       const float high = land_.noise.value(at.x / 14, at.y / 14 + 5) * chances.next(0.7f, 1.2f);
-      return addBush(at, place, 0.9f + 3 * high, far ? 2.4f : 1.3f, chances);
+      return addBush(at, place, 0.9f + 3 * high, far ? 2.7f : 1.3f, chances);
     }
     const float wild = smoothstep01((land_.noise.value(at.x / 40, at.y / 40 + 70) - 0.35f) / 0.4f);
     if (place.fromRoad > 200 || !chances.happens(0.05f + 0.15f * wild + 0.25f * steepAt(at, place))) return;
