@@ -45,7 +45,7 @@ RoadsBeyond roadsBeyond(const Preset& preset);
 std::vector<std::string> shippedWorlds();  // in the order of the catalogue
 // None for a name that is no preset. Another seed than 0 gives the world another road by the same rules.
 std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed = 0);
-// What any world can have beside its own: "stream" (with a bridge and a fall), "cobbles", "animals", "venue",
+// What any world can have beside its own: "stream" (with a bridge and rapids), "cobbles", "animals", "venue",
 // "painted". False for another name.
 bool addFeature(Preset& preset, std::string_view name);
 inline constexpr std::string_view features[] = {"stream", "cobbles", "animals", "venue", "painted"};
