@@ -102,7 +102,7 @@ void fillSampleSocial(SocialHub& hub, std::string_view captureTarget) {
         pv::Json::object().set("warnings", 1).set("warning", "Please keep announcements about the ride"));
   if (captureTarget == "community-manage")
     state.inviteLink = "https://groups.example/i/SAMPLE-not-a-real-invitation";
-  if (captureTarget.ends_with("events")) {
+  if (captureTarget.ends_with("events") || captureTarget == "communities") {
     state.events = pv::social::readEvents(withTimes(events));
     state.scheduleGroups = {{"g-sample-1", "Thursday chain gang"}};
   }

@@ -99,6 +99,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   const float away = pv::length(camera.eye - camera.target);
   const float reach = placed_.empty() ? 0 : treesReach * std::clamp((2400 - away) / 1000, 0.0f, 1.0f);
   draw.e = {camera.target.x, camera.target.z, reach, std::clamp((4000 - away) / 2500, 0.0f, 1.0f)};
+  draw.tint.x = modelTreeCount_ > 0 ? 1 : 0;
   commands.write(frameConstants_, gpu::bytesOf(frame));
   commands.write(drawConstants_, gpu::bytesOf(draw));
 

@@ -1,6 +1,6 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
 // d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour, steps of closeGround.
-// d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach;
+// d.c: towards the sun, light in the shade. d.tint: 1 where woods are shown. d.e: the middle of the trees that are drawn one by one, and how far they reach;
 // 1 close to the land, 0 from where all of it is seen.
 
 Texture2D<float4> tTree : register(t0);
@@ -24,6 +24,7 @@ struct LandOut {
 // --- around the land: from far a model on a table below a lamp, and daylight for those who stand in it ---
 
 static const float3 room = float3(0.051, 0.063, 0.082), horizon = float3(0.84, 0.89, 0.92);
+static const float3 plain = float3(0.66, 0.75, 0.78);  // of the country around, far away
 
 float daylight() { return smoothstep(0, 0.5, d.e.w); }
 
@@ -99,6 +100,24 @@ float3 undergrowth(float dry, float fine) {
   return lerp(float3(0.125, 0.190, 0.042), float3(0.225, 0.260, 0.080), leaves) * (0.8 + 0.4 * fine);
 }
 
+// Ground seen from afar: tussocks with a side in the sun and one in the shade, soil where slopes are dry, and level
+// meadows as fields, each mown on another day. dry and steep: 0 to 1.
+float3 farGround(float3 colour, float2 metres, float dry, float steep, float pixel) {
+  float2 toSun = normalize(d.c.xz);
+  float rough = 0, cell = 150;
+  for (int k = 0; k < 2; k++) {
+    rough += patches(metres, cell, pixel) - patches(metres + toSun * cell * 0.3, cell, pixel);
+    cell = 55;
+  }
+  float2 along = float2(0.92 * metres.x + 0.39 * metres.y, 0.92 * metres.y - 0.39 * metres.x);
+  float row = floor(along.y / 230);
+  float3 field = ofCell(float2(floor(along.x / 390 + 0.37 * row), row) + 3);
+  float3 mown = lerp(float3(0.80, 1.02, 0.72), float3(1.50, 1.22, 0.95), field.x) * (0.86 + 0.28 * field.y);
+  colour *= lerp(1, mown, d.tint.x * (1 - saturate(2.5 * steep)));
+  colour = lerp(colour, float3(0.235, 0.205, 0.115), 0.8 * steep * smoothstep(0.45, 0.85, dry + 1.2 * rough));
+  return colour * (1 + 0.75 * rough);
+}
+
 LandOut land_v(LandIn i) {
   LandOut o;
   o.pos = toClip(i.pos);
@@ -155,6 +174,10 @@ float4 land_f(LandOut i) : SV_Target {
   float2 ground = closeGround(metres, pixel);
   colour = lerp(colour, 0.72 * undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
+  if (d.e.w < 1) {
+    float steep = saturate((0.992 - normalize(i.normal).y) / 0.05);
+    colour = lerp(farGround(colour, metres, dry, steep, pixel), colour, d.e.w);
+  }
   colour *= 1 + max(wood - among, 0.35) * (patches(metres, 60, pixel) - 0.5);
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
@@ -165,17 +188,20 @@ float4 land_f(LandOut i) : SV_Target {
     colour *= landLit(light.rgb, n);
     // Each fifth line is a thick one.
     float lines = max(0.30 * contour(height, 20, 1), 0.55 * contour(height, 100, 1.3));
-    if (d.a.w > 0.5 && wood < 0.1) colour *= 1 - lines;
+    // From afar they would follow each bump, and look like cracks.
+    if (d.a.w > 0.5 && wood < 0.1) colour *= 1 - lines * saturate(1.6 - 0.2 * pixel);
   }
   return inAir(shown(colour), i.world, 30000, daylight());
 }
 
-// A little nearer along the line of sight: what lies on the land is not hidden by each of its waves.
+// A little nearer along the line of sight: what lies on the land is not hidden by each of its waves, and a far road not
+// by the trees beside it, which would cut it to pieces.
 LandOut mark_v(LandIn i) {
+  float away = distance(i.pos, f.camPos.xyz);
+  // What stands on a road's middle (its upper border knows its height) is as high as a line is wide.
+  if (i.normal.z > 0.75) i.pos.y -= (i.normal.x - min(i.normal.x, 0.0017 * away)) * d.e.w;
   LandOut o = land_v(i);
-  o.pos = toClip(lerp(i.pos, f.camPos.xyz, 0.02));
-  // What stands on a road's middle, for those who see it from far, would hide half of it close by.
-  if (dot(abs(i.normal), 1) < 0.01 && distance(i.pos, f.camPos.xyz) < 1500) o.pos = float4(0, 0, -1, 1);
+  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.02, 0.07, saturate(away / 700 - 1) * d.e.w)));
   return o;
 }
 
@@ -184,10 +210,13 @@ LandOut mark_v(LandIn i) {
 float4 mark_f(LandOut i) : SV_Target {
   float3 sign = shown(i.colour.rgb);
   if (i.normal.y > 0.5) return float4(sign, 1);
-  if (dot(abs(i.normal), 1) < 1e-5) return float4(lerp(sign, 0.8, d.e.w), 1);
-  float away = abs(i.normal.x), soft = max(fwidth(i.normal.x), 1e-4);
   float3 asphalt = lerp(float3(0.25, 0.26, 0.28), float3(0.60, 0.60, 0.58), d.e.w);
-  float3 road = lerp(asphalt, float3(0.93, 0.93, 0.90), saturate((away - lerp(0.74, 0.86, d.e.w)) / soft + 0.5));
+  if (i.normal.z > 0.25)
+    return float4(lerp(sign, asphalt, d.e.w * saturate(distance(i.world, f.camPos.xyz) / 500 - 1)), 1);
+  float away = abs(i.normal.x), soft = max(fwidth(i.normal.x), 1e-4);
+  float border = saturate((away - lerp(0.74, 0.86, d.e.w)) / soft + 0.5);
+  border *= lerp(1, saturate(1.5 - 3 * soft), d.e.w);  // thinner than a pixel it would whiten all of the road
+  float3 road = lerp(asphalt, float3(0.93, 0.93, 0.90), border);
   return float4(lerp(sign, road, saturate((away - lerp(0.38, 0.12, d.e.w)) / soft + 0.5)), 1);
 }
 
@@ -278,7 +307,7 @@ CrownOut crown_v(TreeIn i, uint id : SV_VertexID) {
   float3 middle = foot + float3(0, 0.7 * size, 0);
   o.pos = toClip(middle + size * (f.camRight.xyz * o.at.x + f.camUp.xyz * o.at.y * 1.1));
   float like = 0.5 + 0.5 * sin(0.0043 * foot.x + 2 * sin(0.0031 * foot.z));
-  o.green = lerp(float3(0.030, 0.085, 0.022), float3(0.105, 0.165, 0.035), 0.55 * like + 0.45 * own.y);
+  o.green = lerp(float3(0.028, 0.080, 0.030), float3(0.150, 0.190, 0.035), 0.65 * like + 0.35 * own.y);
   o.green *= (0.75 + 0.5 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
   return o;
 }
@@ -324,6 +353,27 @@ struct FloorOut {
   float sky : SKY;
 };
 
+// Ridges beyond the land, paler the farther, and high thin clouds.
+float3 outlook(float3 way) {
+  float3 sky = skyAt(max(way.y, 0));
+  float2 high = way.xz / max(way.y + 0.08, 0.05);
+  float cloud = 0, size = 1.1, part = 0.55;
+  for (int k = 0; k < int(d.b.a); k++) {
+    cloud += part * patches(float2(high.x * 0.55 + high.y * 0.2, high.y) + 7 * k, size, 0);
+    size *= 0.42;
+    part *= 0.52;
+  }
+  sky = lerp(sky, float3(0.97, 0.98, 0.99), 0.75 * smoothstep(0.46, 0.78, cloud) * saturate(way.y * 9));
+  for (int ridge = 0; ridge < 3; ridge++) {
+    float2 at = normalize(way.xz) + 3 * ridge;
+    float top = 0.055 * patches(at, 0.42, 0) + 0.018 * patches(at, 0.11, 0) + 0.005 * patches(at, 0.03, 0) - 0.004 -
+                0.014 * ridge;
+    float3 colour = lerp(float3(0.66, 0.76, 0.83), float3(0.47, 0.59, 0.62), 0.5 * ridge);
+    sky = lerp(sky, lerp(colour, plain, saturate(0.6 - 20 * way.y)), saturate((top - way.y) / 0.0012));
+  }
+  return sky;
+}
+
 FloorOut floor_v(uint id : SV_VertexID, uint part : SV_InstanceID) {
   FloorOut o;
   float2 side = float2(id & 1, id >> 1) * 2 - 1;
@@ -351,11 +401,15 @@ float floorShade(float2 metres) {
 float4 floor_f(FloorOut i) : SV_Target {
   float2 metres = i.world.xz, pixel = fwidth(metres);
   float3 away = i.world - f.camPos.xyz;
-  if (i.sky > 0.5) return float4(skyAt(max(normalize(away).y, 0)), 1);
+  if (i.sky > 0.5) return float4(d.e.w > 0 ? lerp(room, outlook(normalize(away)), daylight()) : room, 1);
   float2 lines = float2(lineAt(metres.x / 1000, pixel.x / 1000, 1), lineAt(metres.y / 1000, pixel.y / 1000, 1));
   lines *= saturate(2 - pixel / 250);  // where many lines share a pixel they would shimmer
   float grid = max(lines.x, lines.y) * saturate(1 - length(away) / 30000);
   float lamp = exp(-dot(metres - float2(0.5, -0.5) * tileSize, metres - float2(0.5, -0.5) * tileSize) / 1.5e8);
   float3 table = lerp(room, float3(0.27, 0.32, 0.37), lamp) + float3(0.10, 0.14, 0.11) * 0.3 * grid * lamp;
-  return inAir(lerp(table, d.b.rgb, daylight()) * (1 - floorShade(metres)), i.world, 14000, 1);
+  // By day it is the country around: woods and fields in the haze.
+  float woods = smoothstep(0.42, 0.6, 0.6 * patches(metres, 2600, 0) + 0.4 * patches(metres, 800, pixel.x));
+  float3 country = lerp(float3(0.55, 0.64, 0.50), float3(0.33, 0.45, 0.36), woods);
+  country = lerp(country, plain, 1 - exp(-length(away) / 9000));
+  return float4(lerp(table * (1 - floorShade(metres)), country, daylight()), 1);
 }
