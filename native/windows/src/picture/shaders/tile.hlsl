@@ -152,15 +152,16 @@ float2 onTile(float2 metres) { return float2(metres.x, -metres.y) / tileSize; }
 float3 landLit(float3 light, float3 n) {
   // From far the light models the hills. Who stands among them would find half of them dark.
   light = lerp(light, float3(lerp(0.34, light.r, 0.35), lerp(1, light.g, 0.5), 0.62), d.e.w);
-  float sun = light.r * 3 * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
+  float sun = pow(light.r * 3, 1.6 - 0.6 * d.e.w) * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
   float open = 0.62 + 0.76 * light.b;
   return d.c.w * open * float3(0.86, 1.00, 1.22) + (1 - d.c.w) * sun * float3(1.07, 1.00, 0.88);
 }
 
 float4 land_f(LandOut i) : SV_Target {
   float2 metres = i.world.xz;
-  float pixel = pixelOf(metres), height = d.a.x + (i.world.y - d.a.x) / d.a.y;
-  float3 n = normalize(i.normal), colour = i.colour.rgb;
+  float pixel = pixelOf(metres);
+  float3 n = float3(i.normal.x, sqrt(saturate(1 - dot(i.normal.xz, i.normal.xz))), i.normal.z), colour = i.colour.rgb;
+  float steep = saturate((0.992 - n.y) / 0.05);
 
   // Lush and dry places, and tufts close by. Rills are green, and what stands out between them is bare.
   float4 light = tLight.Sample(sClamp, onTile(metres));
@@ -174,10 +175,7 @@ float4 land_f(LandOut i) : SV_Target {
   float2 ground = closeGround(metres, pixel);
   colour = lerp(colour, 0.72 * undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
-  if (d.e.w < 1) {
-    float steep = saturate((0.992 - normalize(i.normal).y) / 0.05);
-    colour = lerp(farGround(colour, metres, dry, steep, pixel), colour, d.e.w);
-  }
+  if (d.e.w < 1) colour = lerp(farGround(colour, metres, dry, steep, pixel), colour, d.e.w);
   colour *= 1 + max(wood - among, 0.35) * (patches(metres, 60, pixel) - 0.5);
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
@@ -186,10 +184,9 @@ float4 land_f(LandOut i) : SV_Target {
     colour = cutEarth(i.world) * (0.8 + 0.8 * saturate(dot(normalize(side), d.c.xyz)));
   } else {
     colour *= landLit(light.rgb, n);
-    // Each fifth line is a thick one.
-    float lines = max(0.30 * contour(height, 20, 1), 0.55 * contour(height, 100, 1.3));
-    // From afar they would follow each bump, and look like cracks.
-    if (d.a.w > 0.5 && wood < 0.1) colour *= 1 - lines * saturate(1.6 - 0.2 * pixel);
+    // Each fifth line is a thick one. Between woods they would be pieces.
+    float lines = max(0.34 * contour(i.normal.y, 20, 1.2), 0.55 * contour(i.normal.y, 100, 1.8));
+    if (d.a.w > 0.5) colour *= 1 - lines * (1 - d.tint.x);
   }
   return inAir(shown(colour), i.world, 30000, daylight());
 }
@@ -307,8 +304,8 @@ CrownOut crown_v(TreeIn i, uint id : SV_VertexID) {
   float3 middle = foot + float3(0, 0.7 * size, 0);
   o.pos = toClip(middle + size * (f.camRight.xyz * o.at.x + f.camUp.xyz * o.at.y * 1.1));
   float like = 0.5 + 0.5 * sin(0.0043 * foot.x + 2 * sin(0.0031 * foot.z));
-  o.green = lerp(float3(0.028, 0.080, 0.030), float3(0.150, 0.190, 0.035), 0.65 * like + 0.35 * own.y);
-  o.green *= (0.75 + 0.5 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
+  o.green = lerp(float3(0.030, 0.086, 0.030), float3(0.130, 0.185, 0.036), 0.5 * like + 0.5 * own.y);
+  o.green *= (0.85 + 0.55 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
   return o;
 }
 
@@ -316,7 +313,7 @@ float4 crown_f(CrownOut i) : SV_Target {
   float3 toEye = -f.camFwd.xyz;
   float3 n = f.camRight.xyz * i.at.x + f.camUp.xyz * i.at.y + toEye * sqrt(saturate(1 - dot(i.at, i.at)));
   float lit = 0.25 + 0.75 * dot(n, d.c.xyz);
-  return float4(shown(i.green * (0.35 + 1.9 * saturate(lit))), 1);
+  return float4(shown(i.green * (0.42 + 1.9 * saturate(lit))), 1);
 }
 
 struct ShadeOut {
@@ -369,7 +366,7 @@ float3 outlook(float3 way) {
     float top = 0.055 * patches(at, 0.42, 0) + 0.018 * patches(at, 0.11, 0) + 0.005 * patches(at, 0.03, 0) - 0.004 -
                 0.014 * ridge;
     float3 colour = lerp(float3(0.66, 0.76, 0.83), float3(0.47, 0.59, 0.62), 0.5 * ridge);
-    sky = lerp(sky, lerp(colour, plain, saturate(0.6 - 20 * way.y)), saturate((top - way.y) / 0.0012));
+    sky = lerp(sky, lerp(colour, plain, saturate(1 - 24 * way.y)), saturate((top - way.y) / 0.0012));
   }
   return sky;
 }
@@ -410,6 +407,6 @@ float4 floor_f(FloorOut i) : SV_Target {
   // By day it is the country around: woods and fields in the haze.
   float woods = smoothstep(0.42, 0.6, 0.6 * patches(metres, 2600, 0) + 0.4 * patches(metres, 800, pixel.x));
   float3 country = lerp(float3(0.55, 0.64, 0.50), float3(0.33, 0.45, 0.36), woods);
-  country = lerp(country, plain, 1 - exp(-length(away) / 9000));
-  return float4(lerp(table * (1 - floorShade(metres)), country, daylight()), 1);
+  country = lerp(country, plain, 1 - exp(-length(away) / 17000));
+  return lerp(inAir(table * (1 - floorShade(metres)), i.world, 14000, 1), float4(country, 1), daylight());
 }
