@@ -93,7 +93,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   const bool rich = still || !device_.info().software;
   pv::DrawUniforms draw = {};
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
-  draw.b = {floorColour[0], floorColour[1], floorColour[2], rich ? 3.0f : 0.0f};
+  draw.b.w = rich ? 3.0f : 0.0f;
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
   // From far away single trees would be a pixel each and shimmer.
   const float away = pv::length(camera.eye - camera.target);

@@ -1,7 +1,7 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
-// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour, steps of closeGround.
-// d.c: towards the sun, light in the shade. d.tint: 1 where woods are shown. d.e: the middle of the trees that are drawn one by one, and how far they reach;
-// 1 close to the land, 0 from where all of it is seen.
+// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b.a: steps of closeGround
+// and of clouds. d.tint.x: 1 where woods are shown. d.c: towards the sun, light in the shade. d.e: the middle of the
+// trees that are drawn one by one, and how far they reach; 1 close to the land, 0 from where all of it is seen.
 
 Texture2D<float4> tTree : register(t0);
 Texture2D<float4> tLight : register(t1);  // pv::tile::landLight
