@@ -1,7 +1,7 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
 // d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b.a: steps of closeGround
-// and of clouds. d.tint.x: 1 where woods are shown. d.c: towards the sun, light in the shade. d.e: the middle of the
-// trees that are drawn one by one, and how far they reach; 1 close to the land, 0 from where all of it is seen.
+// and of clouds. d.tint: 1 where woods are shown, corners of a crown. d.c: towards the sun, light in the shade. d.e: the
+// middle of the trees that are drawn one by one, and how far they reach; 1 close to the land, 0 from where all is seen.
 
 Texture2D<float4> tTree : register(t0);
 Texture2D<float4> tLight : register(t1);  // pv::tile::landLight
@@ -198,7 +198,7 @@ LandOut mark_v(LandIn i) {
   // What stands on a road's middle (its upper border knows its height) is as high as a line is wide.
   if (i.normal.z > 0.75) i.pos.y -= (i.normal.x - min(i.normal.x, 0.0017 * away)) * d.e.w;
   LandOut o = land_v(i);
-  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.02, 0.07, saturate(away / 700 - 1) * d.e.w)));
+  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.04, lerp(0.02, 0.07, saturate(away / 700 - 1)), d.e.w)));
   return o;
 }
 
@@ -297,8 +297,8 @@ struct CrownOut {
 CrownOut crown_v(TreeIn i, uint id : SV_VertexID) {
   CrownOut o;
   float3 foot = i.posScale.xyz, own = ofCell(floor(foot.xz));
-  // Six corners, as a strip goes through them.
-  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 1.0471976 + own.x;
+  // Around the border, as a strip goes through its corners.
+  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 6.2831853 / d.tint.y + own.x;
   o.at = float2(cos(corner), sin(corner));
   float size = 40 * i.posScale.w * saturate(1 - 1.3 * d.e.w);
   float3 middle = foot + float3(0, 0.7 * size, 0);
