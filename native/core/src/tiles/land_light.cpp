@@ -109,12 +109,13 @@ struct SunStep {
   float rise = 0, perMetre = 0;  // perMetre: how much of the sun a metre of hill takes away
 };
 std::vector<SunStep> wayToSun() {
+  constexpr float shadeRelief = 2.5f * viewRelief;  // gentle hills throw shadows too
   const float flat = std::hypot(landSun.x, landSun.z);
   std::vector<SunStep> steps;
   for (float way = 2; way < 150; way *= 1.4f)
     steps.push_back({static_cast<int>(std::lround(landSun.x / flat * way)),
                      static_cast<int>(std::lround(-landSun.z / flat * way)),
-                     landSun.y / flat / viewRelief * way * lightCell, 1 / (0.12f * way * lightCell)});
+                     landSun.y / flat / shadeRelief * way * lightCell, 1 / (0.12f * way * lightCell)});
   return steps;
 }
 
@@ -153,7 +154,7 @@ std::vector<std::uint8_t> landLight(const CellHeights& heights, const Cover& cov
   const Cells ground(heights);
   const Cells near = blurred(ground, 3, 1), form = blurred(near, 13, 2), country = blurred(form, 34, 1);
   const auto shape = [&](int column, int row) {
-    return 0.18f * near.held(column, row) + 0.82f * form.held(column, row);
+    return 0.35f * near.held(column, row) + 0.65f * form.held(column, row);
   };
   const Cells rills = carved(near);
   Cells detail = rills, top = ground;

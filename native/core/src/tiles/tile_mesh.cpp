@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <utility>
 
 #include "ground_light.h"
 #include "pv/base/parallel.h"
@@ -87,15 +89,28 @@ class ChunkBuilder {
         .heights()[gridIndex(std::clamp(column, 0, gridSize - 1), std::clamp(row, 0, gridSize - 1))];
   }
 
+  // Contour lines follow the hills, not each bump.
+  float heightAround(int column, int row) const {
+    constexpr int far = 30, aside = 21, near = 14;  // samples
+    constexpr std::pair<int, int> places[] = {
+        {0, 0},          {far, 0},         {-far, 0}, {0, far},   {0, -far}, {aside, aside}, {-aside, aside},
+        {aside, -aside}, {-aside, -aside}, {near, 0}, {-near, 0}, {0, near}, {0, -near}};
+    float sum = 0;
+    for (const auto& [x, y] : places) sum += height(column + x, row + y);
+    return sum / static_cast<float>(std::size(places));
+  }
+
+  // The view has the normal's upright part from the other two, and the height for contour lines in its place.
   std::uint32_t vertex(int column, int row, float drop) {
     const float run = 2.0f * cellSize * static_cast<float>(reach_);
     const float dx = (height(column + reach_, row) - height(column - reach_, row)) * viewRelief / run;
     const float dy = (height(column, row + reach_) - height(column, row - reach_)) * viewRelief / run;
     VertexColour colour = linearColour(groundColour(terrain_, column, row) * (drop > 0 ? skirtShade : 1));
     colour.alpha = static_cast<std::uint8_t>(colour.alpha - woodMark(terrain_, column, row));
+    const float3 normal = normalize({-dx, 1, dy});
     return mesh.add({static_cast<float>(column * cellSize), terrain_.drawnHeight(height(column, row)) - drop,
                      static_cast<float>(-row * cellSize)},
-                    normalize({-dx, 1, dy}), colour);
+                    {normal.x, heightAround(column, row), normal.z}, colour);
   }
 
   const TileTerrain& terrain_;

@@ -114,7 +114,7 @@ void TileTerrain::setCoverRegion(const MapBox& changed, const Cover& cover) {
 }
 
 void TileTerrain::markDirty(const SampleRange& changed) {
-  constexpr int margin = 2;  // a height shapes the light of its neighbours
+  constexpr int margin = 30;  // so far a height bends contour lines
   const auto chunks = chunksInRange(
       {changed.column0 - margin, changed.column1 + margin, changed.row0 - margin, changed.row1 + margin});
   dirty_.insert(chunks.begin(), chunks.end());

@@ -87,7 +87,7 @@ std::vector<PlacedTree> modelTrees(const TileTerrain& terrain, const Cover& cove
       const float x = (static_cast<float>(column) + (chance(85) - 0.5f) * block) * coverCell;
       const float z = -(static_cast<float>(row) + (chance(86) - 0.5f) * block) * coverCell;
       trees.push_back({.at = {x, terrain.viewHeight(x, z), z},
-                       .scale = (0.7f + 0.6f * chance(87)) * (0.6f + 0.4f * wood),
+                       .scale = (0.7f + 0.6f * chance(87)) * (0.8f + 0.2f * wood),
                        .kind = chance(88)});
     }
   }

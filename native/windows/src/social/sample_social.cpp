@@ -56,11 +56,11 @@ constexpr const char* openGroup = R"({
     {"id": "wk-1", "kind": "workout", "title": "4 × 4 min threshold", "by": "Sam"}]})";
 
 constexpr const char* events = R"({"events": [
-  {"id": "e-1", "title": "Morning spin", "world": "six-gap-choestoe", "startsAt": @0.005, "instance": "e1",
+  {"id": "e-1", "title": "Morning spin", "world": "sample-pass", "startsAt": @0.005, "instance": "e1",
    "member": true},
   {"id": "e-2", "title": "Thursday evening ride", "world": "six-gap-choestoe", "startsAt": @2, "member": true,
    "mine": true, "group": {"id": "g-sample-1", "name": "Thursday chain gang"}},
-  {"id": "e-3", "title": "Hill repeats", "world": "six-gap-choestoe", "startsAt": @3,
+  {"id": "e-3", "title": "Hill repeats", "world": "marl-valley-2", "startsAt": @3,
    "group": {"id": "g-sample-2", "name": "Six Gap Century · community demo"}},
   {"id": "e-4", "title": "Long Saturday", "world": "loveland-pass", "startsAt": @4, "member": true}]})";
 
@@ -102,7 +102,7 @@ void fillSampleSocial(SocialHub& hub, std::string_view captureTarget) {
         pv::Json::object().set("warnings", 1).set("warning", "Please keep announcements about the ride"));
   if (captureTarget == "community-manage")
     state.inviteLink = "https://groups.example/i/SAMPLE-not-a-real-invitation";
-  if (captureTarget.ends_with("events")) {
+  if (captureTarget.ends_with("events") || captureTarget == "communities") {
     state.events = pv::social::readEvents(withTimes(events));
     state.scheduleGroups = {{"g-sample-1", "Thursday chain gang"}};
   }

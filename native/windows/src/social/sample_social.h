@@ -6,8 +6,8 @@
 namespace pvw {
 
 // A believable community for pictures of the screens, read as the service's own answers are. Some pictures
-// show more than the others: "groups-standing" a warning, "community-manage" an invitation, "events" and
-// "home-events" rides of other riders.
+// show more than the others: "groups-standing" a warning, "community-manage" an invitation, "events",
+// "home-events" and "communities" rides of other riders.
 void fillSampleSocial(SocialHub& hub, std::string_view captureTarget);
 
 }  // namespace pvw

@@ -90,7 +90,7 @@ void LandEditor::close() {
   view_.clearLand();
   view_.setOverlays({});
   view_.setTrees({});
-    view_.setModelTrees({});
+  view_.setModelTrees({});
   layout_ = {};
   overlays_.clear();
   ring_.reset();

@@ -13,7 +13,8 @@ namespace {
 
 constexpr double steepestRoad = 0.2;  // rise over run
 
-// The shader draws a road by its normals: how far a vertex is from the middle, -1 to 1.
+// The shader draws a road by its normals: x is how far a vertex is from the middle, -1 to 1; on what stands upright, z
+// is more than 0, and x the height.
 //
 // A flat band is thinner than a pixel where one looks along the ground, and would break into dashes: another
 // stands on its middle. The band's vertices come in pairs, one for each side.
@@ -22,8 +23,8 @@ void standUpright(tile::MeshData& band, float height, bool loop) {
   for (std::uint32_t i = 0; i < flat; i += 2) {
     const pv::float3 middle = (band.positions[i] + band.positions[i + 1]) * 0.5f;
     const pv::VertexColour colour = band.colours[i];
-    band.add(middle, {}, colour);
-    band.add(middle + pv::float3{0, height, 0}, {}, colour);
+    band.add(middle, {0, 0, 0.5f}, colour);
+    band.add(middle + pv::float3{0, height, 0}, {height, 0, 1}, colour);
   }
   for (std::uint32_t i = 0; i < flat; i += 2) {
     if (i + 2 >= flat && !loop) break;

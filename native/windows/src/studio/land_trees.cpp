@@ -73,7 +73,9 @@ void LandEditor::dragTrees(float x, float y) {
 void LandEditor::paintTrees(int firstPoint) {
   const tile::MapBox painted =
       tile::applyTreeStroke(cover_, *treeStroke_, firstPoint, terrain_->preset(), roadDistance_);
-  if (!painted.empty()) terrain_->setCoverRegion(painted, cover_);
+  if (painted.empty()) return;
+  terrain_->setCoverRegion(painted, cover_);
+  placeModelTrees();
 }
 
 void LandEditor::treesUp() {
@@ -87,7 +89,6 @@ void LandEditor::treesUp() {
   saveSoon();
   state_.forestShare = tile::treeShare(cover_);
   refreshOverlays();
-  placeModelTrees();
   placeTrees();
   log_.event("tile-trees", pv::Json::object()
                                .set("mode", stroke.mode)

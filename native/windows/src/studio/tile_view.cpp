@@ -93,12 +93,14 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   const bool rich = still || !device_.info().software;
   pv::DrawUniforms draw = {};
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
-  draw.b = {floorColour[0], floorColour[1], floorColour[2], rich ? 3.0f : 0.0f};
+  draw.b.w = rich ? 3.0f : 0.0f;
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
   // From far away single trees would be a pixel each and shimmer.
   const float away = pv::length(camera.eye - camera.target);
   const float reach = placed_.empty() ? 0 : treesReach * std::clamp((2400 - away) / 1000, 0.0f, 1.0f);
   draw.e = {camera.target.x, camera.target.z, reach, std::clamp((4000 - away) / 2500, 0.0f, 1.0f)};
+  const std::uint32_t corners = away > 9000 ? 6 : 12;  // of a crown: from far it is some pixels wide
+  draw.tint = {modelTreeCount_ > 0 ? 1.0f : 0.0f, static_cast<float>(corners), 0, 0};
   commands.write(frameConstants_, gpu::bytesOf(frame));
   commands.write(drawConstants_, gpu::bytesOf(draw));
 
@@ -115,7 +117,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   if (draw.e.w < 1 && modelTreeCount_ > 0 && crowns_) {
     commands.setPipeline(crowns_);
     commands.setStream(0, modelTrees_);
-    commands.draw(6, modelTreeCount_);
+    commands.draw(corners, modelTreeCount_);
     commands.setPipeline(land_);
   }
   if (draw.e.w > 0) drawTrees(commands);  // first: what they hide of the land is not drawn

@@ -77,7 +77,7 @@ void TileView::setModelTrees(const std::vector<pv::tile::PlacedTree>& trees) {
   std::vector<CardInstance> all;
   for (const pv::tile::PlacedTree& tree : trees)
     all.push_back({tree.at.x, tree.at.y, tree.at.z, tree.scale, tree.kind, 0, 0, 0, {}});
-  modelTrees_ = makeBuffer(gpu::BufferUse::vertices, gpu::bytesOf(all));
+  modelTrees_ = all.empty() ? nullptr : makeBuffer(gpu::BufferUse::vertices, gpu::bytesOf(all));
   modelTreeCount_ = modelTrees_ ? static_cast<std::uint32_t>(all.size()) : 0;
 }
 

@@ -63,7 +63,9 @@ class RouteColumn {
     drawProfile({x_, chart, width_, 104 * s_});
     paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
     passPanel(chart + 150 * s_);
-    return drawMapAndClimbs(chart + 150 * s_);
+    // Down to the window's end, where the page has so much room. Scrolled or not, it stays as large.
+    const float above = chart + 150 * s_ - top + units(104), room = impl_.height - units(28) - above;
+    return drawMapAndClimbs(chart + 150 * s_, std::clamp(room, units(300), units(460)));
   }
 
  private:
@@ -124,8 +126,7 @@ class RouteColumn {
     if (!raced) impl_.startDistance = startPicker(impl_, chart, length, start, frame_.imperial);
   }
 
-  float drawMapAndClimbs(float top) {
-    const float side = units(300);
+  float drawMapAndClimbs(float top, float side) {
     const bool noMap = road_.answer != Answer::comes && profile_.track.size() < 2;
     // A road without climbs has room for a larger map.
     const float mapWidth = profile_.climbs.empty() ? std::max(side, 0.5f * width_) : side;
@@ -135,7 +136,7 @@ class RouteColumn {
       impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
     }
     const float beside = noMap ? 0 : mapWidth + units(32), x = x_ + beside, width = width_ - beside;
-    const float below = drawClimbs(x, top, width);
+    const float below = drawClimbs(x, top, width, world_.blurb.empty() ? side : side - units(70));
     if (world_.blurb.empty()) return std::max(below, top + side);
     impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
     return std::max(
@@ -153,14 +154,17 @@ class RouteColumn {
     profileChart(impl_, impl_.state<RouteCaches>().climbs[place], {first, last + 1}, length, chart, -1);
   }
 
-  float drawClimbs(float x, float top, float width) {
+  // Few climbs are drawn larger.
+  float drawClimbs(float x, float top, float width, float height) {
     if (profile_.climbs.empty()) return top + units(4);
     impl_.sectionLabel("CLIMBS", x, top + units(18), faded(ink, 0.62f));
     float y = top + units(30);
     const float textRoom = units(400);  // the climb itself is drawn behind its figures
-    for (std::size_t i = 0; i < std::min<std::size_t>(profile_.climbs.size(), 3); ++i) {
+    const std::size_t count = std::min<std::size_t>(profile_.climbs.size(), 3);
+    const float row = std::clamp((height - units(36)) / static_cast<float>(count), units(62), units(130));
+    for (std::size_t i = 0; i < count; ++i) {
       const pv::Climb& climb = profile_.climbs[i];
-      drawClimbProfile(climb, i, {x + textRoom, y, width - textRoom, units(50)});
+      drawClimbProfile(climb, i, {x + textRoom, y, width - textRoom, row - units(12)});
       impl_.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
                   {.size = units(19), .weight = 600, .maxWidth = width}, ink);
       const std::string figures = joinDots(
@@ -169,7 +173,7 @@ class RouteColumn {
            pv::formatNumber("avg %.0f %%", climb.avgGrade), pv::formatNumber("max %.1f %%", climb.maxGrade)},
           "  ·  ");
       impl_.label(figures, x, y + units(28), {.size = units(16), .maxWidth = width}, faded(ink, 0.65f));
-      y += units(62);
+      y += row;
     }
     return y + units(6);
   }

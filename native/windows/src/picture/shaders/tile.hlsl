@@ -1,7 +1,7 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
-// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour, steps of closeGround.
-// d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach;
-// 1 close to the land, 0 from where all of it is seen.
+// d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b.a: steps of closeGround
+// and of clouds. d.tint: 1 where woods are shown, corners of a crown. d.c: towards the sun, light in the shade. d.e: the
+// middle of the trees that are drawn one by one, and how far they reach; 1 close to the land, 0 from where all is seen.
 
 Texture2D<float4> tTree : register(t0);
 Texture2D<float4> tLight : register(t1);  // pv::tile::landLight
@@ -24,6 +24,7 @@ struct LandOut {
 // --- around the land: from far a model on a table below a lamp, and daylight for those who stand in it ---
 
 static const float3 room = float3(0.051, 0.063, 0.082), horizon = float3(0.84, 0.89, 0.92);
+static const float3 plain = float3(0.66, 0.75, 0.78);  // of the country around, far away
 
 float daylight() { return smoothstep(0, 0.5, d.e.w); }
 
@@ -99,6 +100,24 @@ float3 undergrowth(float dry, float fine) {
   return lerp(float3(0.125, 0.190, 0.042), float3(0.225, 0.260, 0.080), leaves) * (0.8 + 0.4 * fine);
 }
 
+// Ground seen from afar: tussocks with a side in the sun and one in the shade, soil where slopes are dry, and level
+// meadows as fields, each mown on another day. dry and steep: 0 to 1.
+float3 farGround(float3 colour, float2 metres, float dry, float steep, float pixel) {
+  float2 toSun = normalize(d.c.xz);
+  float rough = 0, cell = 150;
+  for (int k = 0; k < 2; k++) {
+    rough += patches(metres, cell, pixel) - patches(metres + toSun * cell * 0.3, cell, pixel);
+    cell = 55;
+  }
+  float2 along = float2(0.92 * metres.x + 0.39 * metres.y, 0.92 * metres.y - 0.39 * metres.x);
+  float row = floor(along.y / 230);
+  float3 field = ofCell(float2(floor(along.x / 390 + 0.37 * row), row) + 3);
+  float3 mown = lerp(float3(0.80, 1.02, 0.72), float3(1.50, 1.22, 0.95), field.x) * (0.86 + 0.28 * field.y);
+  colour *= lerp(1, mown, d.tint.x * (1 - saturate(2.5 * steep)));
+  colour = lerp(colour, float3(0.235, 0.205, 0.115), 0.8 * steep * smoothstep(0.45, 0.85, dry + 1.2 * rough));
+  return colour * (1 + 0.75 * rough);
+}
+
 LandOut land_v(LandIn i) {
   LandOut o;
   o.pos = toClip(i.pos);
@@ -133,15 +152,16 @@ float2 onTile(float2 metres) { return float2(metres.x, -metres.y) / tileSize; }
 float3 landLit(float3 light, float3 n) {
   // From far the light models the hills. Who stands among them would find half of them dark.
   light = lerp(light, float3(lerp(0.34, light.r, 0.35), lerp(1, light.g, 0.5), 0.62), d.e.w);
-  float sun = light.r * 3 * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
+  float sun = pow(light.r * 3, 1.6 - 0.6 * d.e.w) * lerp(1, saturate(dot(n, d.c.xyz)) / d.c.y, 0.3) * light.g;
   float open = 0.62 + 0.76 * light.b;
   return d.c.w * open * float3(0.86, 1.00, 1.22) + (1 - d.c.w) * sun * float3(1.07, 1.00, 0.88);
 }
 
 float4 land_f(LandOut i) : SV_Target {
   float2 metres = i.world.xz;
-  float pixel = pixelOf(metres), height = d.a.x + (i.world.y - d.a.x) / d.a.y;
-  float3 n = normalize(i.normal), colour = i.colour.rgb;
+  float pixel = pixelOf(metres);
+  float3 n = float3(i.normal.x, sqrt(saturate(1 - dot(i.normal.xz, i.normal.xz))), i.normal.z), colour = i.colour.rgb;
+  float steep = saturate((0.992 - n.y) / 0.05);
 
   // Lush and dry places, and tufts close by. Rills are green, and what stands out between them is bare.
   float4 light = tLight.Sample(sClamp, onTile(metres));
@@ -155,6 +175,7 @@ float4 land_f(LandOut i) : SV_Target {
   float2 ground = closeGround(metres, pixel);
   colour = lerp(colour, 0.72 * undergrowth(ground.x, fine), among) * lerp(1, ground.y, d.e.w);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
+  if (d.e.w < 1) colour = lerp(farGround(colour, metres, dry, steep, pixel), colour, d.e.w);
   colour *= 1 + max(wood - among, 0.35) * (patches(metres, 60, pixel) - 0.5);
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
@@ -163,19 +184,21 @@ float4 land_f(LandOut i) : SV_Target {
     colour = cutEarth(i.world) * (0.8 + 0.8 * saturate(dot(normalize(side), d.c.xyz)));
   } else {
     colour *= landLit(light.rgb, n);
-    // Each fifth line is a thick one.
-    float lines = max(0.30 * contour(height, 20, 1), 0.55 * contour(height, 100, 1.3));
-    if (d.a.w > 0.5 && wood < 0.1) colour *= 1 - lines;
+    // Each fifth line is a thick one. Between woods they would be pieces.
+    float lines = max(0.34 * contour(i.normal.y, 20, 1.2), 0.55 * contour(i.normal.y, 100, 1.8));
+    if (d.a.w > 0.5) colour *= 1 - lines * (1 - d.tint.x);
   }
   return inAir(shown(colour), i.world, 30000, daylight());
 }
 
-// A little nearer along the line of sight: what lies on the land is not hidden by each of its waves.
+// A little nearer along the line of sight: what lies on the land is not hidden by each of its waves, and a far road not
+// by the trees beside it, which would cut it to pieces.
 LandOut mark_v(LandIn i) {
+  float away = distance(i.pos, f.camPos.xyz);
+  // What stands on a road's middle (its upper border knows its height) is as high as a line is wide.
+  if (i.normal.z > 0.75) i.pos.y -= (i.normal.x - min(i.normal.x, 0.0017 * away)) * d.e.w;
   LandOut o = land_v(i);
-  o.pos = toClip(lerp(i.pos, f.camPos.xyz, 0.02));
-  // What stands on a road's middle, for those who see it from far, would hide half of it close by.
-  if (dot(abs(i.normal), 1) < 0.01 && distance(i.pos, f.camPos.xyz) < 1500) o.pos = float4(0, 0, -1, 1);
+  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.04, lerp(0.02, 0.07, saturate(away / 700 - 1)), d.e.w)));
   return o;
 }
 
@@ -184,10 +207,13 @@ LandOut mark_v(LandIn i) {
 float4 mark_f(LandOut i) : SV_Target {
   float3 sign = shown(i.colour.rgb);
   if (i.normal.y > 0.5) return float4(sign, 1);
-  if (dot(abs(i.normal), 1) < 1e-5) return float4(lerp(sign, 0.8, d.e.w), 1);
-  float away = abs(i.normal.x), soft = max(fwidth(i.normal.x), 1e-4);
   float3 asphalt = lerp(float3(0.25, 0.26, 0.28), float3(0.60, 0.60, 0.58), d.e.w);
-  float3 road = lerp(asphalt, float3(0.93, 0.93, 0.90), saturate((away - lerp(0.74, 0.86, d.e.w)) / soft + 0.5));
+  if (i.normal.z > 0.25)
+    return float4(lerp(sign, asphalt, d.e.w * saturate(distance(i.world, f.camPos.xyz) / 500 - 1)), 1);
+  float away = abs(i.normal.x), soft = max(fwidth(i.normal.x), 1e-4);
+  float border = saturate((away - lerp(0.74, 0.86, d.e.w)) / soft + 0.5);
+  border *= lerp(1, saturate(1.5 - 3 * soft), d.e.w);  // thinner than a pixel it would whiten all of the road
+  float3 road = lerp(asphalt, float3(0.93, 0.93, 0.90), border);
   return float4(lerp(sign, road, saturate((away - lerp(0.38, 0.12, d.e.w)) / soft + 0.5)), 1);
 }
 
@@ -271,15 +297,15 @@ struct CrownOut {
 CrownOut crown_v(TreeIn i, uint id : SV_VertexID) {
   CrownOut o;
   float3 foot = i.posScale.xyz, own = ofCell(floor(foot.xz));
-  // Six corners, as a strip goes through them.
-  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 1.0471976 + own.x;
+  // Around the border, as a strip goes through its corners.
+  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 6.2831853 / d.tint.y + own.x;
   o.at = float2(cos(corner), sin(corner));
   float size = 40 * i.posScale.w * saturate(1 - 1.3 * d.e.w);
   float3 middle = foot + float3(0, 0.7 * size, 0);
   o.pos = toClip(middle + size * (f.camRight.xyz * o.at.x + f.camUp.xyz * o.at.y * 1.1));
   float like = 0.5 + 0.5 * sin(0.0043 * foot.x + 2 * sin(0.0031 * foot.z));
-  o.green = lerp(float3(0.030, 0.085, 0.022), float3(0.105, 0.165, 0.035), 0.55 * like + 0.45 * own.y);
-  o.green *= (0.75 + 0.5 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
+  o.green = lerp(float3(0.030, 0.086, 0.030), float3(0.130, 0.185, 0.036), 0.5 * like + 0.5 * own.y);
+  o.green *= (0.85 + 0.55 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
   return o;
 }
 
@@ -287,7 +313,7 @@ float4 crown_f(CrownOut i) : SV_Target {
   float3 toEye = -f.camFwd.xyz;
   float3 n = f.camRight.xyz * i.at.x + f.camUp.xyz * i.at.y + toEye * sqrt(saturate(1 - dot(i.at, i.at)));
   float lit = 0.25 + 0.75 * dot(n, d.c.xyz);
-  return float4(shown(i.green * (0.35 + 1.9 * saturate(lit))), 1);
+  return float4(shown(i.green * (0.42 + 1.9 * saturate(lit))), 1);
 }
 
 struct ShadeOut {
@@ -324,6 +350,27 @@ struct FloorOut {
   float sky : SKY;
 };
 
+// Ridges beyond the land, paler the farther, and high thin clouds.
+float3 outlook(float3 way) {
+  float3 sky = skyAt(max(way.y, 0));
+  float2 high = way.xz / max(way.y + 0.08, 0.05);
+  float cloud = 0, size = 1.1, part = 0.55;
+  for (int k = 0; k < int(d.b.a); k++) {
+    cloud += part * patches(float2(high.x * 0.55 + high.y * 0.2, high.y) + 7 * k, size, 0);
+    size *= 0.42;
+    part *= 0.52;
+  }
+  sky = lerp(sky, float3(0.97, 0.98, 0.99), 0.75 * smoothstep(0.46, 0.78, cloud) * saturate(way.y * 9));
+  for (int ridge = 0; ridge < 3; ridge++) {
+    float2 at = normalize(way.xz) + 3 * ridge;
+    float top = 0.055 * patches(at, 0.42, 0) + 0.018 * patches(at, 0.11, 0) + 0.005 * patches(at, 0.03, 0) - 0.004 -
+                0.014 * ridge;
+    float3 colour = lerp(float3(0.66, 0.76, 0.83), float3(0.47, 0.59, 0.62), 0.5 * ridge);
+    sky = lerp(sky, lerp(colour, plain, saturate(1 - 24 * way.y)), saturate((top - way.y) / 0.0012));
+  }
+  return sky;
+}
+
 FloorOut floor_v(uint id : SV_VertexID, uint part : SV_InstanceID) {
   FloorOut o;
   float2 side = float2(id & 1, id >> 1) * 2 - 1;
@@ -351,11 +398,15 @@ float floorShade(float2 metres) {
 float4 floor_f(FloorOut i) : SV_Target {
   float2 metres = i.world.xz, pixel = fwidth(metres);
   float3 away = i.world - f.camPos.xyz;
-  if (i.sky > 0.5) return float4(skyAt(max(normalize(away).y, 0)), 1);
+  if (i.sky > 0.5) return float4(d.e.w > 0 ? lerp(room, outlook(normalize(away)), daylight()) : room, 1);
   float2 lines = float2(lineAt(metres.x / 1000, pixel.x / 1000, 1), lineAt(metres.y / 1000, pixel.y / 1000, 1));
   lines *= saturate(2 - pixel / 250);  // where many lines share a pixel they would shimmer
   float grid = max(lines.x, lines.y) * saturate(1 - length(away) / 30000);
   float lamp = exp(-dot(metres - float2(0.5, -0.5) * tileSize, metres - float2(0.5, -0.5) * tileSize) / 1.5e8);
   float3 table = lerp(room, float3(0.27, 0.32, 0.37), lamp) + float3(0.10, 0.14, 0.11) * 0.3 * grid * lamp;
-  return inAir(lerp(table, d.b.rgb, daylight()) * (1 - floorShade(metres)), i.world, 14000, 1);
+  // By day it is the country around: woods and fields in the haze.
+  float woods = smoothstep(0.42, 0.6, 0.6 * patches(metres, 2600, 0) + 0.4 * patches(metres, 800, pixel.x));
+  float3 country = lerp(float3(0.55, 0.64, 0.50), float3(0.33, 0.45, 0.36), woods);
+  country = lerp(country, plain, 1 - exp(-length(away) / 17000));
+  return lerp(inAir(table * (1 - floorShade(metres)), i.world, 14000, 1), float4(country, 1), daylight());
 }

@@ -126,13 +126,16 @@ std::string roadOf(const PageColumn& column, const SocialState& state, const Gro
   return someRoad(column, place + 1);
 }
 
+using ShownRoads = std::map<std::string, std::size_t, std::less<>>;  // how often the page has shown each
+
 bool groupCard(PageColumn& column, const SocialState& state, const GroupSummary& group, std::size_t place,
-               const UiRect& card) {
+               const UiRect& card, ShownRoads& shown) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, picture = std::min(0.42f * card.w, card.h * 21 / 9);
   const float x = card.x + picture + 22 * s, room = card.w - picture - 44 * s;
   const bool clicked = impl.listRow(card, 16 * s);
-  roadPicture(column, roadOf(column, state, group, place), {card.x, card.y, picture, card.h}, 16 * s);
+  const std::string road = roadOf(column, state, group, place);
+  roadPicture(column, road, {card.x, card.y, picture, card.h}, 16 * s, shown[road]++);
   impl.badge(group.official    ? "OFFICIAL"
              : group.isPrivate ? "BY INVITATION"
                                : "OPEN",
@@ -149,7 +152,8 @@ bool groupCard(PageColumn& column, const SocialState& state, const GroupSummary&
 }
 
 // Few groups share the whole width.
-Piece drawGroupGrid(PageColumn& column, const SocialState& state, const std::vector<GroupSummary>& groups) {
+Piece drawGroupGrid(PageColumn& column, const SocialState& state, const std::vector<GroupSummary>& groups,
+                    ShownRoads& shown) {
   const std::size_t first = &groups == &state.myGroups ? 0 : state.myGroups.size();
   const float s = column.impl.scale, gap = 22 * s, height = 152 * s;
   const std::size_t columns = std::min<std::size_t>(groups.size(), column.width > 1700 * s ? 3 : 2);
@@ -157,22 +161,23 @@ Piece drawGroupGrid(PageColumn& column, const SocialState& state, const std::vec
   for (std::size_t i = 0; i < groups.size(); ++i) {
     const UiRect card{column.x + static_cast<float>(i % columns) * (width + gap),
                       column.y + static_cast<float>(i / columns) * (height + gap), width, height};
-    if (groupCard(column, state, groups[i], first + i, card)) return openGroupCard(column, groups[i].id);
+    if (groupCard(column, state, groups[i], first + i, card, shown))
+      return openGroupCard(column, groups[i].id);
   }
   column.y += static_cast<float>((groups.size() + columns - 1) / columns) * (height + gap) + 14 * s;
   return Piece::drawn;
 }
 
 Piece drawGroupList(PageColumn& column, const SocialState& state, std::string_view title,
-                    const std::vector<GroupSummary>& groups) {
+                    const std::vector<GroupSummary>& groups, ShownRoads& shown) {
   if (groups.empty()) return Piece::drawn;
   sectionTitle(column, title);
-  return drawGroupGrid(column, state, groups);
+  return drawGroupGrid(column, state, groups, shown);
 }
 
 // --- what is coming up ---
 
-Piece drawUpcoming(PageColumn& column, const SocialState& state) {
+Piece drawUpcoming(PageColumn& column, const SocialState& state, ShownRoads& shown) {
   constexpr std::size_t most = 3;
   const std::vector<UpcomingItem> items = upcoming(state);
   if (items.empty()) {
@@ -186,7 +191,6 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state) {
         column.x, column.y, {.size = column.units(17), .maxWidth = column.width}, faded(ink, 0.65f));
     column.y += column.units(44);
   }
-  std::map<std::string_view, std::size_t> shown;  // how often, by road
   for (std::size_t i = 0; i < std::min(items.size(), most); ++i) {
     const auto& [event, race] = items[i];
     if (race)
@@ -200,7 +204,7 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state) {
   return Piece::drawn;
 }
 
-Piece drawEventsSection(PageColumn& column, const SocialState& state) {
+Piece drawEventsSection(PageColumn& column, const SocialState& state, ShownRoads& shown) {
   if (!state.available) return Piece::drawn;
   Ui& ui = column.ui;
   Ui::Impl& impl = column.impl;
@@ -217,7 +221,7 @@ Piece drawEventsSection(PageColumn& column, const SocialState& state) {
     ui.post(Action::TabShown, 4);
     return Piece::leftPage;
   }
-  return drawUpcoming(column, state);
+  return drawUpcoming(column, state, shown);
 }
 
 void drawFooter(PageColumn& column, const SocialState& state) {
@@ -240,15 +244,16 @@ void drawFooter(PageColumn& column, const SocialState& state) {
 }  // namespace
 
 void drawGroupsPage(PageColumn& column, const SocialState& state) {
+  ShownRoads shown;
   drawTitle(column, state);
   drawStatus(column, state);
   drawStanding(column, state);
   drawJoinByCode(column);
   if (drawFounders(column, state) == Piece::leftPage) return;
-  if (drawGroupList(column, state, "YOUR GROUPS", state.myGroups) == Piece::leftPage) return;
-  if (drawEventsSection(column, state) == Piece::leftPage) return;
+  if (drawGroupList(column, state, "YOUR GROUPS", state.myGroups, shown) == Piece::leftPage) return;
+  if (drawEventsSection(column, state, shown) == Piece::leftPage) return;
   if (drawGroupList(column, state, state.myGroups.empty() ? "START HERE" : "OPEN TO JOIN",
-                    state.discoverGroups) == Piece::leftPage)
+                    state.discoverGroups, shown) == Piece::leftPage)
     return;
   if (state.groupsFetch.loaded && state.myGroups.empty() && state.discoverGroups.empty() &&
       state.groupsFetch.error.empty())
