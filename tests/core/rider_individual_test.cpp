@@ -42,7 +42,7 @@ TEST(rider_individual, postureFollowsTheRoad) {
         const pv::Posture posture =
             pv::postureOf(rider, {.seconds = s + 0.5, .speed = row.speed, .grade = row.grade});
         standing += posture.standing / riders / seconds;
-        drops += posture.drops / riders / seconds;
+        drops += std::fmax(posture.drops, 0) / riders / seconds;
         aside += (pv::glanceOf(rider, s + 0.5) != 0 ? 1.0 : 0.0) / riders / seconds;
       }
     }

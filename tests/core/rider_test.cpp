@@ -110,6 +110,7 @@ TEST_F(rider, limbsReachPedalsAndBarsInEveryPosture) {
   for (const pv::Posture posture : {pv::Posture{.bend = -0.05f},
                                     {.bend = 0.16f},
                                     {.bend = 0.32f, .drops = 1},
+                                    {.bend = -0.12f, .drops = -1},
                                     {.bend = 0.06f, .standing = 1}}) {
     frame.posture = posture;
     for (int step = 0; step < 24; ++step) {

@@ -120,12 +120,12 @@ void RiderModel::remotePosePalette(float crankAngle, const Posture& posture, std
   const auto size = static_cast<std::size_t>(paletteSize);
   const std::size_t seen = posture.standing > 0.5f ? 3
                            : posture.drops > 0.5f  ? 2
-                           : posture.bend < -0.02f ? 1
+                           : posture.drops < -0.5f ? 1
                                                    : 0;
   std::vector<float4x4>& phases = rigPhases_[seen];
   if (phases.empty()) {
     constexpr Posture seenPostures[] = {
-        {}, {.bend = -0.05f}, {.bend = 0.15f, .drops = 1}, {.bend = -0.04f, .standing = 1}};
+        {}, {.bend = -0.12f, .drops = -1}, {.bend = 0.15f, .drops = 1}, {.bend = -0.04f, .standing = 1}};
     phases.resize(phaseCount * size);
     for (std::size_t i = 0; i < phaseCount; ++i) {
       RiderFrame frame;

@@ -43,21 +43,23 @@ Individual individualOf(std::uint32_t seed) {
   if (nextUnit(random) < 0.4) rider.hairStyle = oneOf(othersHairStyles);
   rider.crankAngle = between(0, 2 * std::numbers::pi);
   rider.cadence = between(0.88, 1.1);
-  rider.bend = static_cast<float>(between(-0.06, 0.07));
+  rider.bend = static_cast<float>(between(-0.06, 0.14));
   rider.helmet = static_cast<std::int32_t>(nextUnit(random) * (1 + othersHelmets.size()));
   return rider;
 }
 
 Posture postureOf(const Individual& rider, const RidingMoment& moment) {
-  constexpr double climb = 0.045, fast = 11;  // m/s
+  constexpr double climb = 0.035, fast = 11;  // m/s
   const Span hands = spanAt(rider, moment.seconds, 47, 1), stand = spanAt(rider, moment.seconds, 38, 2);
   if (moment.pedalling && moment.grade > climb && moment.speed > 1.5) {
     const double stands = 6 + 30 * (moment.grade - climb);
     if (stand.chance < 0.6 && stand.gone < stands) return {.bend = -0.04f, .standing = 1};
-    return {.bend = rider.bend - 0.02f};  // hands on the hoods, to breathe
+    if (hands.chance > 0.55) return {.bend = -0.10f, .drops = -1};  // upright, to breathe
+    return {.bend = rider.bend - 0.02f};
   }
-  const double low = 0.18 + std::clamp((moment.speed - fast) / 5, 0.0, 0.6);
+  const double low = 0.25 + std::clamp((moment.speed - fast) / 5, 0.0, 0.6);
   if (hands.chance < low) return {.bend = rider.bend * 0.5f + 0.14f, .drops = 1};
+  if (hands.chance > 0.75 && moment.speed < fast) return {.bend = -0.12f, .drops = -1};
   return {.bend = rider.bend};
 }
 

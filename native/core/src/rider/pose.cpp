@@ -196,8 +196,8 @@ void RiderModel::poseArm(int side, const float4& steering, float drops) {
   const RigArm& arm = rigMap.arms[at(side)];
   float4x4& upper = rig.globals[at(arm.upperArm)];
   float4x4& lower = rig.globals[at(arm.forearm)];
-  const float3 grip =
-      transformPoint(rig.globals[at(rigMap.fork)], mix(arm.anchorInFork, arm.dropsInFork, drops));
+  const float3 held = mix(arm.anchorInFork, drops < 0 ? arm.topsInFork : arm.dropsInFork, std::fabs(drops));
+  const float3 grip = transformPoint(rig.globals[at(rigMap.fork)], held);
   const float3 shoulder = translationOf(upper), elbow = translationOf(lower),
                hand = translationOf(rig.globals[at(arm.hand)]);
   const float3 bent = solveTwoBone(shoulder, grip, length(elbow - shoulder), length(hand - elbow),

@@ -71,6 +71,7 @@ bool readVectors(const Json& mechanics, RigMap& map) {
   for (std::size_t i = 0; i < 2; ++i) {
     const Json hand = mechanics["hands"][i == 0 ? "L" : "R"];
     map.arms[i].dropsInFork = rigVector(hand["dropsInFork"]).value_or(map.arms[i].anchorInFork);
+    map.arms[i].topsInFork = rigVector(hand["topsInFork"]).value_or(map.arms[i].anchorInFork);
   }
   return true;
 }

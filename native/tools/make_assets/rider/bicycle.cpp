@@ -75,12 +75,12 @@ void addBottle(Builder& b, float3 from, float3 to, float start, float side) {
     return;
   }
   b.add<bottle>(b.tube({{at(0), .033f},
-                        {at(.006f), .037f},
-                        {at(.085f), .037f},
-                        {at(.094f), .0335f},
-                        {at(.103f), .037f},
-                        {at(.145f), .037f},
-                        {at(.163f), .028f}}),
+                        {at(.006f), .0365f},
+                        {at(.030f), .0365f},
+                        {at(.120f), .0365f},
+                        {at(.142f), .0360f},
+                        {at(.156f), .0325f},
+                        {at(.163f), .0290f}}),
                 frame);
   b.add<black>(b.tube({{at(.160f), .029f}, {at(.172f), .026f}, {at(.176f), .012f}, {at(.192f), .010f}}),
                frame);

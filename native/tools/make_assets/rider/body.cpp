@@ -380,8 +380,8 @@ void addHead(Builder& b) {
                              {{.229f, 1.707f, .0835f}, .0030f, .006f}},
                             {1, 0, 0}, 2, {0, 0, 1});
   for (float3& p : ear.positions) p.z -= .24f * (1.738f - p.y);  // the lobe lies close to the jaw
-  addFixed(ear, charts::ear, paints::skin);
-  addFixed(mirrored(ear), charts::ear, paints::skin);
+  addFixed(ear, charts::ear, paints::ear);
+  addFixed(mirrored(ear), charts::ear, paints::ear);
 }
 
 void addHelmet(Builder& b) {

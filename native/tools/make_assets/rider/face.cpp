@@ -41,29 +41,26 @@ float distanceTo(float3 place) {
   float3 p = place - middle;
   p.z = std::fabs(p.z);
   float d = ellipsoid(p, {-.010f, .038f, 0}, {.101f, .089f, .079f});
-  d = joined(d, ellipsoid(p, {.022f, -.034f, 0}, {.066f, .078f, .058f}), .030f);
+  d = joined(d, ellipsoid(p, {.020f, -.036f, 0}, {.068f, .080f, .060f}), .035f);
   d = joined(d, limb(p, {-.025f, -.050f, 0}, {-.110f, -.105f, 0}, .040f, .038f), .030f);  // the neck
-  const float3 corner = {-.002f, -.066f, .0480f};                                         // of the jaw
-  d = joined(d, limb(p, corner, {.064f, -.108f, .013f}, .0135f, .0165f), .022f);
-  d = joined(d, limb(p, corner, {-.014f, -.006f, .0610f}, .0135f, .0120f), .020f);
-  d = joined(d, ellipsoid(p, {.078f, -.112f, 0}, {.0185f, .0165f, .0200f}), .014f);  // the chin
-  d = joined(d, ellipsoid(p, {.047f, -.034f, .040f}, {.028f, .0260f, .0210f}), .030f);
-  d = joined(d, limb(p, {.080f, .022f, .010f}, {.062f, .024f, .045f}, .0125f, .0110f), .018f);  // brows
-  d = carved(d, ellipsoid(p, {.060f, -.074f, .080f}, {.034f, .030f, .022f}), .040f);  // below the cheekbone
-  d = carved(d, ellipsoid(p, {.104f, -.001f, .031f}, {.020f, .0110f, .0170f}), .016f);
+  const float3 corner = {-.002f, -.064f, .0425f};                                         // of the jaw
+  d = joined(d, limb(p, corner, {.058f, -.103f, .014f}, .0140f, .0180f), .036f);
+  d = joined(d, limb(p, corner, {-.014f, -.006f, .0600f}, .0135f, .0120f), .030f);
+  d = joined(d, ellipsoid(p, {.0740f, -.1080f, 0}, {.0200f, .0180f, .0220f}), .028f);  // the chin
+  d = joined(d, ellipsoid(p, {.050f, -.033f, .036f}, {.029f, .0300f, .0250f}), .036f);
+  d = joined(d, limb(p, {.079f, .022f, .010f}, {.062f, .024f, .045f}, .0120f, .0110f), .022f);  // brows
+  d = carved(d, ellipsoid(p, {.104f, -.001f, .031f}, {.020f, .0110f, .0170f}), .020f);
   d = joined(d, ellipsoid(p, {.0745f, -.001f, .0315f}, {.0135f, .0110f, .0150f}), .005f);  // eyeballs
 
-  d = joined(d, ellipsoid(p, {.062f, -.080f, 0}, {.031f, .032f, .034f}), .020f);  // what the teeth carry
-  d = joined(d, limb(p, {.084f, .010f, 0}, {.111f, -.043f, 0}, .0085f, .0095f), .018f);
-  d = joined(d, ellipsoid(p, {.1125f, -.0475f, 0}, {.0115f, .0095f, .0105f}), .007f);
-  d = joined(d, ellipsoid(p, {.1005f, -.0535f, .0120f}, {.0110f, .0080f, .0068f}), .006f);
-  d = carved(d, ellipsoid(p, {.1050f, -.0625f, .0062f}, {.0065f, .0045f, .0036f}), .004f);
-  d = carved(d, limb(p, {.1010f, -.058f, .022f}, {.0900f, -.084f, .035f}, .0030f, .0025f), .014f);
+  d = joined(d, ellipsoid(p, {.057f, -.080f, 0}, {.031f, .034f, .034f}), .030f);  // what the teeth carry
+  d = joined(d, limb(p, {.082f, .010f, 0}, {.1050f, -.040f, 0}, .0078f, .0088f), .018f);
+  d = joined(d, ellipsoid(p, {.1060f, -.0450f, 0}, {.0110f, .0095f, .0102f}), .009f);
+  d = joined(d, ellipsoid(p, {.0950f, -.0495f, .0108f}, {.0105f, .0075f, .0062f}), .008f);
+  d = carved(d, ellipsoid(p, {.1015f, -.0570f, .0058f}, {.0050f, .0034f, .0030f}), .003f);
 
-  // Lips: the upper one with a dip in its middle, the lower one fuller.
-  d = joined(d, limb(p, {.0925f, -.0800f, .0045f}, {.0800f, -.0840f, .0225f}, .0055f, .0030f), .007f);
-  d = joined(d, limb(p, {.0900f, -.0915f, .000f}, {.0790f, -.0865f, .0205f}, .0075f, .0040f), .007f);
-  return carved(d, limb(p, {.1010f, -.1025f, 0}, {.0910f, -.1010f, .018f}, .0045f, .0030f), .014f);
+  // Lips: the upper one with a dip in its middle, the lower one fuller; at rest their corners lie level with the middle.
+  d = joined(d, limb(p, {.0925f, -.0795f, .0045f}, {.0815f, -.0822f, .0215f}, .0052f, .0030f), .008f);
+  return joined(d, limb(p, {.0905f, -.0900f, .000f}, {.0800f, -.0845f, .0205f}, .0072f, .0036f), .008f);
 }
 
 float3 slopeAt(float3 p, float step) {
@@ -113,7 +110,7 @@ Surface sculptHead(int round, int rows) {
     for (int k = 0; k <= round; ++k) {
       const float3 p = skinAt(full * out.turns[static_cast<std::size_t>(k % round)], along);
       out.positions.push_back(p);
-      out.normals.push_back(slopeAt(p, fine ? .0012f : .012f));
+      out.normals.push_back(slopeAt(p, fine ? .0022f : .012f));
     }
   }
   return out;
@@ -122,7 +119,7 @@ Surface sculptHead(int round, int rows) {
 float faceOpenness(float3 place, float3 normal) {
   float open = 1;
   for (const float step : {.004f, .009f, .018f})
-    open *= pv::mix(.45f, 1.0f, pv::clamp01(distanceTo(place + normal * step) / step));
+    open *= pv::mix(.65f, 1.0f, pv::clamp01(distanceTo(place + normal * step) / step));
   return open;
 }
 

@@ -24,6 +24,7 @@ pv::float3 shortsLeg(float around, float along);
 pv::float3 shoe(float around, float along);
 pv::float3 sock(float around, float along);
 pv::float3 skin(float around, float along);
+pv::float3 ear(float around, float along);
 pv::float3 arm(float around, float along);
 pv::float3 leg(float around, float along);
 pv::float3 neck(float around, float along);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 
 #include "make_assets/rider/bicycle_colours.h"
 #include "make_assets/rider/face.h"
@@ -100,6 +101,10 @@ float3 sock(float, float along) {
 float3 skin(float, float) {
   return skinColour;
 }
+
+float3 ear(float, float) {
+  return skinColour * float3{1.02f, .90f, .87f};
+}
 namespace {
 
 // The sun tans what no cloth covers, a little less where sleeves and shorts sometimes reach.
@@ -153,20 +158,22 @@ float3 face(float around, float along) {
   };
   const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((aside - .19f) / .05f)) *
                         (.8f + .4f * tools::valueNoise(u * 300, v * 300, 5));
-  c = pv::mix(c, float3{.50f, .40f, .35f}, .20f * stubble);
-  const float cheek = soft(.10f, .425f, .045f, .045f);
-  c = c * float3{1, 1 - .045f * cheek, 1 - .05f * cheek};
+  c = pv::mix(c, float3{.52f, .43f, .39f}, .10f * stubble);
+  const float cheek = soft(.095f, .425f, .050f, .050f);
+  c = c * float3{1, 1 - .030f * cheek, 1 - .035f * cheek};
   const float throat = pv::smoothstep01((v - .585f) / .03f);
   c = c * pv::mix(float3{1, 1, 1}, float3{.80f, .75f, .73f}, throat);
-  c = c * pv::mix(float3{1, 1, 1}, float3{1.02f, .93f, .91f}, soft(0, .445f, .030f, .030f));  // the nose
+  c = c * pv::mix(float3{1, 1, 1}, float3{1.02f, .94f, .92f}, soft(0, .445f, .030f, .030f));  // the nose
   // The lower lip is the fuller one; what parts them is a soft line, deepest in the corners.
   const float upper = soft(0, .508f, .038f, .009f), lower = soft(0, .530f, .034f, .011f);
   c = pv::mix(c, {.72f, .44f, .40f}, .85f * std::min(upper + 1.1f * lower, 1.0f));
   const float gap =
-      std::exp(-std::pow((v - .5180f + .05f * aside) / .0030f, 2.0f)) * band(-1, .042f, .02f, aside);
-  c = pv::mix(c, {.34f, .19f, .16f}, gap * .75f);
-  const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
-  c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
+      std::exp(-std::pow((v - .5180f + .10f * aside) / .0030f, 2.0f)) * band(-1, .042f, .02f, aside);
+  c = pv::mix(c, {.34f, .19f, .16f}, gap * .65f);
+  const float outwards = pv::clamp01((aside - .026f) / .072f);
+  const float arch = v - .273f + .011f * std::sin(2.4f * outwards), thick = .0085f - .0060f * outwards;
+  const float brows = band(-thick, thick, .007f, arch) * band(.030f, .096f, .012f, aside);
+  c = pv::mix(c, {.24f, .18f, .14f}, brows * (.55f + .3f * tools::valueNoise(u * 420, v * 160, 9)));
 
   // Eyes, for those who ride without glasses: white, iris, pupil, and the upper lid's shadow.
   const pv::float2 eye = {(aside - .070f) / .021f, (v - .312f) / .0125f};
@@ -193,7 +200,9 @@ pv::float2 helmetPoint(int shape, float3 place, float3 normal) {
   if (normal.y < -.75f) return helmetInside(place, normal);
   const float angle = std::atan2(place.z, place.y - 1.695f);
   const float u = std::clamp(.5f + angle / 2.6f, .02f, .98f);
-  return {(static_cast<float>(shape) + u) / helmetShapes, .04f + .9f * (.383f - place.x) / .345f};
+  // By the way over the shell: its steep front has as much of the picture as its top.
+  const float over = std::acos(std::clamp((place.x - .2105f) / .1725f, -1.0f, 1.0f));
+  return {(static_cast<float>(shape) + u) / helmetShapes, .04f + .9f * over / std::numbers::pi_v<float>};
 }
 
 namespace {
@@ -233,22 +242,24 @@ class HelmetPaint {
 void paintHelmets(tools::Painter& out) {
   out.fill(helmetBlue);
   HelmetPaint own(out, 0), aero(out, 1), round(out, 2);
-  own.vent(0, .17f, .37f, .034f);
-  own.vent(0, .50f, .80f, .036f);
-  own.vent(.125f, .14f, .42f, .030f);
-  own.vent(.130f, .53f, .84f, .034f);
-  own.vent(.245f, .20f, .46f, .024f);
-  own.vent(.255f, .57f, .83f, .028f);
+  own.vent(0, .175f, .36f, .036f);
+  own.vent(.135f, .195f, .385f, .036f);
+  own.vent(.265f, .235f, .385f, .030f);
+  own.vent(.068f, .43f, .62f, .028f);
+  own.vent(.200f, .44f, .66f, .030f);
+  own.vent(0, .69f, .87f, .032f);
+  own.vent(.130f, .71f, .88f, .032f);
+  own.vent(.290f, .50f, .74f, .024f);
 
-  aero.stripe(.30f, .10f, .16f, .92f, .030f, ink);
-  aero.vent(.08f, .10f, .20f, .022f);
-  aero.vent(.10f, .70f, .80f, .040f);
+  aero.stripe(.30f, .18f, .16f, .86f, .030f, ink);
+  aero.vent(.08f, .16f, .27f, .026f);
+  aero.vent(.10f, .64f, .72f, .040f);
 
   for (const float aside : {.07f, .19f, .31f}) {
-    round.vent(aside, .16f, .40f, .020f);
-    round.vent(aside, .48f, .66f, .020f);
+    round.vent(aside, .20f, .42f, .022f);
+    round.vent(aside, .49f, .62f, .020f);
   }
-  round.stripe(0, .74f, .40f, .74f, .022f, ink);
+  round.stripe(0, .68f, .40f, .68f, .022f, ink);
   for (int y = 0; y < out.height(); ++y) {
     const float v = (static_cast<float>(y) + .5f) / static_cast<float>(out.height());
     for (int x = 0; x < out.width(); ++x) {
@@ -318,7 +329,9 @@ void paintBicycle(tools::Painter& out) {
 
 // Where something is near. Bare legs and arms bend: a deep shade of the pose at rest would stay on them like a bruise.
 float deepestShade(Paint paint) {
-  if (paint == paints::skin || paint == paints::arm || paint == paints::leg) return .80f;
+  if (paint == paints::skin || paint == paints::ear || paint == paints::arm || paint == paints::leg)
+    return .80f;
+  if (paint == paints::face) return .70f;
   return paint == paints::shoe ? .75f : .45f;
 }
 

@@ -22,6 +22,10 @@ pv::float3 dropsFromHoods(int hand) {
   return {-.092f, -.158f, placeOf(hand).z < 0 ? -.010f : .010f};
 }
 
+pv::float3 topsFromHoods(int hand) {
+  return {-.140f, -.030f, placeOf(hand).z < 0 ? .088f : -.088f};
+}
+
 pv::Json roles() {
   constexpr struct {
     const char* role;
@@ -80,6 +84,7 @@ pv::Json rigMap(const pv::RiderModel& model) {
     return object(
         {{"anchorInFork", vectorJson(toFile(placeOf(joint) - placeOf(fork)))},
          {"dropsInFork", vectorJson(toFile(placeOf(joint) + dropsFromHoods(joint) - placeOf(fork)))},
+         {"topsInFork", vectorJson(toFile(placeOf(joint) + topsFromHoods(joint) - placeOf(fork)))},
          {"joint", place(joint)}});
   };
   const auto pedal = [&](int joint) { return object({{"axisLocal", along}, {"spindle", place(joint)}}); };

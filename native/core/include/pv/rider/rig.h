@@ -24,7 +24,8 @@ struct RigLeg {
 struct RigArm {
   std::int32_t upperArm = -1, forearm = -1, hand = -1;
   float3 anchorInFork;  // where the hand holds the bars: on the hoods
-  float3 dropsInFork;   // and low on them
+  float3 dropsInFork;   // low on them
+  float3 topsInFork;    // and beside the stem
 };
 
 // Which nodes of a rider's model do what, and the measures of its bicycle: rider-rig.json. Points in model

@@ -1,6 +1,7 @@
 #include "picture/riders/other_riders.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "picture/near_frame.h"
@@ -103,6 +104,30 @@ OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const Dra
   return moving;
 }
 
+void OtherRiders::spread(const pv::Ride& ride, const DrawnCompany& company, const pv::RiderModel& model,
+                         double seconds) {
+  const auto user = static_cast<float>(ride.distanceM);
+  bool joined = false;
+  std::array<pv::mp::Neighbour, pv::mp::mostPlacedRiders + 1> places;
+  const std::span bunch = std::span(places).first(riders.size() + 1);
+  bunch[0] = {.distance = user, .lateral = ride.lateralOffsetM, .held = true};
+  for (std::size_t i = 0; i < riders.size(); ++i) {
+    pv::mp::Rider& rider = riders[i];
+    Moving& moving = movingOf(rider, company, model);
+    joined |= !std::exchange(moving.spread, true);
+    rider.lateral += wander(moving.who, moving.seconds);
+    moving.place.distance = rider.distance, moving.place.lateral = rider.lateral;
+    bunch[i + 1] = moving.place;
+  }
+  constexpr int settled = 80;  // steps until a bunch that has just appeared is at rest
+  for (int i = joined ? settled : 1; i > 0; --i) pv::mp::makeElbowRoom(bunch, joined ? 0.05 : seconds);
+  for (std::size_t i = 0; i < riders.size(); ++i) {
+    const pv::mp::Neighbour& place = bunch[i + 1];
+    movingOf(riders[i], company, model).place = place;
+    riders[i].lateral += place.aside;
+  }
+}
+
 pv::RiderFrame OtherRiders::move(Moving& moving, const pv::RigMap& rig, const pv::RouteLine& road,
                                  const pv::MotionInput& input) {
   const bool begins = moving.seconds == 0;
@@ -132,15 +157,16 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   if (std::exchange(race_, company.race) != company.race) begin();  // the same ids are other riders now
   riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
+  frame_++;
   std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
                       static_cast<float>(ride.distanceM), riders, placements, lodBias, heading);
+  spread(ride, company, model, ride.paused || ride.hold ? 0 : dt);
 
   const auto joints = static_cast<std::size_t>(model.paletteSize);
   palettes.resize(riders.size() * joints);
   people.clear();
   const float smoothing = static_cast<float>(1 - std::exp(-dt / 0.4));
-  frame_++;
   for (std::size_t i = 0; i < riders.size(); i++) {
     const pv::mp::Rider& rider = riders[i];
     pv::mp::RiderPlacement& placement = placements[i];
@@ -157,10 +183,10 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
     const auto [road, distance] = placeOf(rider, ride, route);
-    input.distance = distance;
+    input.distance = std::clamp(distance + moving.place.ahead, 0.0f, road->length());
     moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
-    input.lane = rider.lateral + wander(moving.who, moving.seconds);
+    input.lane = rider.lateral;
     input.fallbackHeading = heading;
     input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
     input.ds = ridden < 0 || ridden > 5 ? 0 : ridden;  // a jump is no riding

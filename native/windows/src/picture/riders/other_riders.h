@@ -6,6 +6,7 @@
 
 #include "picture/drawn_ride.h"
 #include "picture/riders/rider_gpu.h"
+#include "pv/mp/elbow_room.h"
 #include "pv/mp/placement.h"
 #include "pv/ride/ride.h"
 #include "pv/rider/individual.h"
@@ -37,12 +38,16 @@ class OtherRiders {
     pv::Individual who;
     pv::RiderMotion motion;
     pv::Posture posture;
-    double seconds = 0;  // ridden
+    double seconds = 0;       // ridden
+    pv::mp::Neighbour place;  // in the bunch
+    bool spread = false;      // it has one already
     float lastDistance = 0;
     float grade = 0;  // smoothed, rise over run
     std::uint32_t seenInFrame = 0;
   };
   Moving& movingOf(const pv::mp::Rider& rider, const DrawnCompany& company, const pv::RiderModel& model);
+  // Where each is drawn: on his own line, and clear of the next one.
+  void spread(const pv::Ride& ride, const DrawnCompany& company, const pv::RiderModel& model, double seconds);
   static pv::RiderFrame move(Moving& moving, const pv::RigMap& rig, const pv::RouteLine& road,
                              const pv::MotionInput& input);
 

@@ -584,7 +584,7 @@ float riderShadow(float3 world) {
     float2 uv = float2(p.x * 0.5 + 0.5, 0.5 - p.y * 0.5);
     bool inside = f.riderVP[k][3][3] > 0.5 && all(uv >= 0.01) && all(uv <= 0.99) && p.z < 1 && p.z > 0;
     float2 tile = (uv + float2(k & 1, k >> 1)) * 0.5;
-    if (inside) visible = min(visible, softShadow(rm, tile, p.z - 0.0012, 1.5 / 1024));
+    if (inside) visible = min(visible, softShadow(rm, tile, p.z - 0.00015, 1.5 / 1024));
     k++;
   } while (k < 4 && f.riderVP[k][3][3] > 0.5);
   return visible;
@@ -597,9 +597,9 @@ float riderContact(float3 world) {
   do {
     float2 at = world.xz - riders[k].xy, way = riders[k].zw;
     if (dot(at, at) < 2 && any(way != 0)) {
-      float along = dot(at, way), aside = dot(at, float2(-way.y, way.x)), wheel = abs(along) - 0.49;
+      float along = dot(at, way), aside = dot(at, float2(-way.y, way.x)), wheel = abs(along) - 0.555;
       open *= 1 - 0.65 * exp(-along * along / 0.60 - aside * aside / 0.13);
-      open *= 1 - 0.55 * exp(-wheel * wheel / 0.030 - aside * aside / 0.0035);
+      open *= 1 - 0.70 * exp(-wheel * wheel / 0.022 - aside * aside / 0.0050);
     }
     k++;
   } while (k < 16 && any(riders[k].zw != 0));

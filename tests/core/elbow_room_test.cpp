@@ -1,0 +1,42 @@
+#include "pv/mp/elbow_room.h"
+
+#include <cmath>
+#include <vector>
+
+#include "support.h"
+
+namespace {
+
+using pv::mp::Neighbour;
+
+// Elbows that touch part, wheels that overlap too, and who has room stays where he is.
+TEST(elbow_room, nobodyTouchesAnother) {
+  struct Row {
+    const char* name;
+    std::vector<Neighbour> bunch;  // the first is the user
+    bool moves;
+  };
+  const Row rows[] = {{"side by side", {{100, 0}, {100.3f, 0.7f}}, true},
+                      {"three abreast", {{100, 0}, {100.2f, 0.75f}, {100, -0.7f}}, true},
+                      {"on one another's wheel", {{100, 0}, {101.8f, 0.1f}, {103.6f, 0}}, true},
+                      {"in the same place", {{100, 0}, {100, 0}}, true},
+                      {"with room", {{100, 0}, {103, 0.2f}, {100, 1.1f}}, false}};
+  support::forEachRow(rows, [](const Row& row) {
+    std::vector<Neighbour> bunch = row.bunch;
+    bunch[0].held = true;
+    for (int i = 0; i < 200; ++i) pv::mp::makeElbowRoom(bunch, 0.05);
+    EXPECT_EQ(bunch[0].ahead, 0);
+    EXPECT_EQ(bunch[0].aside, 0);
+    for (std::size_t i = 1; i < bunch.size(); ++i) {
+      EXPECT_EQ(bunch[i].ahead != 0 || bunch[i].aside != 0, row.moves);
+      for (std::size_t k = 0; k < i; ++k) {
+        const Neighbour &a = bunch[i], &b = bunch[k];
+        const float gap = std::fabs(a.distance + a.ahead - b.distance - b.ahead),
+                    side = std::fabs(a.lateral + a.aside - b.lateral - b.aside);
+        EXPECT_TRUE(gap > 2.2f || side > 0.9f) << i << " and " << k << ": " << gap << ", " << side;
+      }
+    }
+  });
+}
+
+}  // namespace
