@@ -22,7 +22,7 @@ struct LandOrbit {
   pv::float3 target = {5000, 300, -5000};  // view coordinates
   float yaw = 1.57079633f;                 // radians; from the south
   float pitch = 0.75f;                     // radians above the horizon
-  float distance = 13500;                  // metres; all of the model is seen
+  float distance = 9000;                   // metres
   float pitchBefore = 0.75f;               // the view from above
 };
 

@@ -184,10 +184,6 @@ bool showLand(App& app, LandTool tool) {
   showSampleForest(editor, app.stores.loader(), patience);
   if (tool != LandTool::trees) {
     editor.orbit = {};
-    if (tool == LandTool::build) {  // as one looks at what one is about to build
-      editor.orbit.distance = 7800;
-      editor.orbit.pitch = 0.46f;
-    }
     editor.clampCamera();
     editor.setTool(static_cast<int>(tool));
     for (const double end = platform::nowSeconds() + patience;
