@@ -364,6 +364,7 @@ TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
   stage->waterNormalTexture = "#flat", stage->waterFoamTexture = "#black";
   stage->images["#black"] = plain(0, 0, 0);
   stage->images["/textures/meadow/sward.webp"] = plain(0, 0, 0);
+  stage->images["/textures/meadow/sward.webp"].picture.pixels[3] = 0;  // grass would hide what is looked for
   stage->bridges = post({-10, -0.3f, 6});
   addPlant(*stage, {12, -0.3f, 6});
   Drawing drawing(stage);
