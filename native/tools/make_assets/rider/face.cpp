@@ -55,15 +55,15 @@ float distanceTo(float3 place) {
   d = joined(d, ellipsoid(p, {.0745f, -.001f, .0315f}, {.0135f, .0110f, .0150f}), .005f);  // eyeballs
 
   // What the teeth carry: from the nose down to the chin it stays close to one line.
-  d = joined(d, limb(p, {.0640f, -.0560f, 0}, {.0620f, -.0840f, 0}, .0250f, .0250f), .024f);
+  d = joined(d, limb(p, {.0590f, -.0560f, .0060f}, {.0570f, -.0840f, .0080f}, .0270f, .0270f), .034f);
   d = joined(d, limb(p, {.078f, .006f, 0}, {.1030f, -.040f, 0}, .0078f, .0088f), .016f);
   d = joined(d, ellipsoid(p, {.1035f, -.0440f, 0}, {.0110f, .0095f, .0102f}), .009f);
   d = joined(d, ellipsoid(p, {.0930f, -.0485f, .0108f}, {.0105f, .0075f, .0062f}), .008f);
   d = carved(d, ellipsoid(p, {.1000f, -.0560f, .0058f}, {.0050f, .0034f, .0030f}), .003f);
 
   // Thin closed lips; their corners lie level with the middle and sink softly into the cheeks.
-  d = joined(d, limb(p, {.0895f, -.0745f, .0040f}, {.0800f, -.0780f, .0220f}, .0040f, .0020f), .008f);
-  return joined(d, limb(p, {.0880f, -.0835f, 0}, {.0795f, -.0795f, .0210f}, .0050f, .0020f), .008f);
+  d = joined(d, limb(p, {.0895f, -.0745f, .0040f}, {.0800f, -.0768f, .0220f}, .0040f, .0020f), .008f);
+  return joined(d, limb(p, {.0880f, -.0835f, 0}, {.0795f, -.0783f, .0210f}, .0052f, .0020f), .008f);
 }
 
 float3 slopeAt(float3 p, float step) {

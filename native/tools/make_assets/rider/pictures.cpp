@@ -164,7 +164,7 @@ float3 face(float around, float along) {
   c = c * tint({.80f, .72f, .72f}, soft(.066f, .345f, .034f, .016f));
   c = c * tint({.85f, .79f, .77f}, soft(.150f, .465f, .045f, .035f));  // the hollow below the cheekbone
   const float fold = aside - .040f - .32f * (v - .435f);               // from the nose past the mouth
-  c = c * tint({.92f, .85f, .82f}, std::exp(-std::pow(fold / .010f, 2.0f)) * band(.435f, .490f, .03f, v));
+  c = c * tint({.97f, .92f, .90f}, std::exp(-std::pow(fold / .010f, 2.0f)) * band(.435f, .490f, .03f, v));
 
   // A day's stubble: on lip, chin and jaw, up to before the ears.
   const float edge = .475f - .35f * pv::clamp01(aside - .10f) - .030f * soft(0, v, .040f, 1);
@@ -176,9 +176,9 @@ float3 face(float around, float along) {
   c = c * tint({.80f, .75f, .73f}, throat);
   // The lower lip is the fuller one; what parts them is a soft line, deepest in the corners.
   const float upper = soft(0, .4955f, .036f, .0075f), lower = soft(0, .5130f, .032f, .0085f);
-  c = pv::mix(c, {.69f, .44f, .40f}, .75f * std::min(upper + lower, 1.0f));
+  c = pv::mix(c, {.70f, .40f, .37f}, .85f * std::min(upper + lower, 1.0f));
   const float gap =
-      std::exp(-std::pow((v - .5040f + .04f * aside) / .0028f, 2.0f)) * band(-1, .044f, .02f, aside);
+      std::exp(-std::pow((v - .5045f + .13f * aside) / .0028f, 2.0f)) * band(-1, .044f, .02f, aside);
   c = pv::mix(c, {.34f, .19f, .16f}, gap * .70f);
   const float outwards = pv::clamp01((aside - .026f) / .072f);
   const float arch = v - .273f + .011f * std::sin(2.4f * outwards), thick = .0085f - .0060f * outwards;
