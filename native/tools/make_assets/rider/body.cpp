@@ -402,9 +402,9 @@ void addHelmet(Builder& b) {
   addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPointOf<0>);
   const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0060f, .0020f},
                                      {{.258f, 1.680f, .0735f}, .0060f, .0020f},
-                                     {{.267f, 1.633f, .0575f}, .0060f, .0020f},
-                                     {{.276f, 1.597f, .035f}, .0060f, .0020f},
-                                     {{.279f, 1.5845f, 0}, .0060f, .0020f}},
+                                     {{.267f, 1.636f, .0575f}, .0060f, .0020f},
+                                     {{.276f, 1.606f, .035f}, .0060f, .0020f},
+                                     {{.279f, 1.599f, 0}, .0060f, .0020f}},
                                     {1, 0, 0}, 3);
   addFixed(strap, helmetInside);
   addFixed(mirrored(strap), helmetInside);

@@ -41,26 +41,29 @@ float distanceTo(float3 place) {
   float3 p = place - middle;
   p.z = std::fabs(p.z);
   float d = ellipsoid(p, {-.010f, .038f, 0}, {.101f, .089f, .079f});
-  d = joined(d, ellipsoid(p, {.020f, -.036f, 0}, {.068f, .080f, .060f}), .035f);
-  d = joined(d, limb(p, {-.025f, -.050f, 0}, {-.110f, -.105f, 0}, .040f, .038f), .030f);  // the neck
-  const float3 corner = {-.002f, -.064f, .0425f};                                         // of the jaw
-  d = joined(d, limb(p, corner, {.058f, -.103f, .014f}, .0140f, .0180f), .036f);
-  d = joined(d, limb(p, corner, {-.014f, -.006f, .0600f}, .0135f, .0120f), .030f);
-  d = joined(d, ellipsoid(p, {.0740f, -.1080f, 0}, {.0200f, .0180f, .0220f}), .028f);  // the chin
-  d = joined(d, ellipsoid(p, {.050f, -.033f, .036f}, {.029f, .0300f, .0250f}), .036f);
+  d = joined(d, ellipsoid(p, {.018f, -.030f, 0}, {.066f, .070f, .058f}), .035f);
+  d = joined(d, limb(p, {-.025f, -.050f, 0}, {-.110f, -.105f, 0}, .040f, .038f), .024f);  // the neck
+  const float3 corner = {-.004f, -.066f, .0395f};                                         // of the jaw
+  d = joined(d, limb(p, corner, {.062f, -.1050f, .0150f}, .0135f, .0160f), .034f);
+  d = joined(d, limb(p, corner, {-.014f, -.006f, .0600f}, .0115f, .0120f), .030f);
+  d = joined(d, ellipsoid(p, {.0730f, -.1085f, 0}, {.0195f, .0160f, .0225f}), .022f);  // the chin
+  d = joined(d, ellipsoid(p, {.050f, -.040f, .030f}, {.030f, .0360f, .0230f}), .036f);
+  d = joined(d, limb(p, {.061f, -.030f, .0365f}, {.014f, -.022f, .0500f}, .0125f, .0110f),
+             .030f);                                                                            // cheekbones
   d = joined(d, limb(p, {.079f, .022f, .010f}, {.062f, .024f, .045f}, .0120f, .0110f), .022f);  // brows
   d = carved(d, ellipsoid(p, {.104f, -.001f, .031f}, {.020f, .0110f, .0170f}), .020f);
   d = joined(d, ellipsoid(p, {.0745f, -.001f, .0315f}, {.0135f, .0110f, .0150f}), .005f);  // eyeballs
 
-  d = joined(d, ellipsoid(p, {.057f, -.080f, 0}, {.031f, .034f, .034f}), .030f);  // what the teeth carry
-  d = joined(d, limb(p, {.082f, .010f, 0}, {.1050f, -.040f, 0}, .0078f, .0088f), .018f);
-  d = joined(d, ellipsoid(p, {.1060f, -.0450f, 0}, {.0110f, .0095f, .0102f}), .009f);
-  d = joined(d, ellipsoid(p, {.0950f, -.0495f, .0108f}, {.0105f, .0075f, .0062f}), .008f);
-  d = carved(d, ellipsoid(p, {.1015f, -.0570f, .0058f}, {.0050f, .0034f, .0030f}), .003f);
+  // What the teeth carry: from the nose down to the chin it stays close to one line.
+  d = joined(d, limb(p, {.0590f, -.0560f, .0060f}, {.0570f, -.0840f, .0080f}, .0270f, .0270f), .034f);
+  d = joined(d, limb(p, {.078f, .006f, 0}, {.1030f, -.040f, 0}, .0078f, .0088f), .016f);
+  d = joined(d, ellipsoid(p, {.1035f, -.0440f, 0}, {.0110f, .0095f, .0102f}), .009f);
+  d = joined(d, ellipsoid(p, {.0930f, -.0485f, .0108f}, {.0105f, .0075f, .0062f}), .008f);
+  d = carved(d, ellipsoid(p, {.1000f, -.0560f, .0058f}, {.0050f, .0034f, .0030f}), .003f);
 
-  // Lips: the upper one with a dip in its middle, the lower one fuller; at rest their corners lie level with the middle.
-  d = joined(d, limb(p, {.0925f, -.0795f, .0045f}, {.0815f, -.0822f, .0215f}, .0052f, .0030f), .008f);
-  return joined(d, limb(p, {.0905f, -.0900f, .000f}, {.0800f, -.0845f, .0205f}, .0072f, .0036f), .008f);
+  // Thin closed lips; their corners lie level with the middle and sink softly into the cheeks.
+  d = joined(d, limb(p, {.0895f, -.0745f, .0040f}, {.0800f, -.0768f, .0220f}, .0040f, .0020f), .008f);
+  return joined(d, limb(p, {.0880f, -.0835f, 0}, {.0795f, -.0783f, .0210f}, .0052f, .0020f), .008f);
 }
 
 float3 slopeAt(float3 p, float step) {

@@ -103,7 +103,7 @@ float3 skin(float, float) {
 }
 
 float3 ear(float, float) {
-  return skinColour * float3{1.02f, .90f, .87f};
+  return skinColour * float3{1.02f, .88f, .84f};
 }
 namespace {
 
@@ -149,27 +149,37 @@ float3 neck(float around, float along) {
                               throat * pv::smoothstep01((along - .15f) / .5f));
 }
 
-// Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
+// Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.504.
 float3 face(float around, float along) {
   const float u = around, v = charts::face.v0 * (1 - along), aside = std::fabs(u - .505f);
-  float3 c = skinColour;
   const auto soft = [&](float beside, float height, float wide, float high) {
     return std::exp(-std::pow((aside - beside) / wide, 2.0f) - std::pow((v - height) / high, 2.0f));
   };
-  const float stubble = pv::smoothstep01((v - .43f) / .07f) * (1 - pv::smoothstep01((aside - .19f) / .05f)) *
-                        (.8f + .4f * tools::valueNoise(u * 300, v * 300, 5));
-  c = pv::mix(c, float3{.52f, .43f, .39f}, .10f * stubble);
-  const float cheek = soft(.095f, .425f, .050f, .050f);
-  c = c * float3{1, 1 - .030f * cheek, 1 - .035f * cheek};
+  const auto tint = [](float3 colour, float amount) { return pv::mix(float3{1, 1, 1}, colour, amount); };
+  const float uneven = tools::valueNoise(u * 40, v * 40, 3) + tools::valueNoise(u * 110, v * 110, 4);
+  float3 c = skinColour * (.965f + .035f * uneven);
+  // Wind and sun redden cheeks and nose; below the eyes the skin is thin and dark.
+  const float red = soft(.105f, .405f, .050f, .040f) * (.7f + .3f * uneven) + soft(0, .420f, .034f, .036f);
+  c = c * tint({1.01f, .90f, .87f}, std::min(red, 1.0f));
+  c = c * tint({.80f, .72f, .72f}, soft(.066f, .345f, .034f, .016f));
+  c = c * tint({.85f, .79f, .77f}, soft(.150f, .465f, .045f, .035f));  // the hollow below the cheekbone
+  const float fold = aside - .040f - .32f * (v - .435f);               // from the nose past the mouth
+  c = c * tint({.97f, .92f, .90f}, std::exp(-std::pow(fold / .010f, 2.0f)) * band(.435f, .490f, .03f, v));
+
+  // A day's stubble: on lip, chin and jaw, up to before the ears.
+  const float edge = .475f - .35f * pv::clamp01(aside - .10f) - .030f * soft(0, v, .040f, 1);
+  const float below = pv::smoothstep01((v - .565f) / .03f);  // there the picture is drawn long
+  const float stubble = pv::smoothstep01((v - edge) / .045f) * (1 - pv::smoothstep01((aside - .22f) / .04f)) *
+                        pv::mix(.65f + .7f * tools::valueNoise(u * 420, v * 420, 5), 1.0f, below);
+  c = pv::mix(c, float3{.40f, .33f, .31f}, .26f * stubble);
   const float throat = pv::smoothstep01((v - .585f) / .03f);
-  c = c * pv::mix(float3{1, 1, 1}, float3{.80f, .75f, .73f}, throat);
-  c = c * pv::mix(float3{1, 1, 1}, float3{1.02f, .94f, .92f}, soft(0, .445f, .030f, .030f));  // the nose
+  c = c * tint({.80f, .75f, .73f}, throat);
   // The lower lip is the fuller one; what parts them is a soft line, deepest in the corners.
-  const float upper = soft(0, .508f, .038f, .009f), lower = soft(0, .530f, .034f, .011f);
-  c = pv::mix(c, {.72f, .44f, .40f}, .85f * std::min(upper + 1.1f * lower, 1.0f));
+  const float upper = soft(0, .4955f, .036f, .0075f), lower = soft(0, .5130f, .032f, .0085f);
+  c = pv::mix(c, {.70f, .40f, .37f}, .85f * std::min(upper + lower, 1.0f));
   const float gap =
-      std::exp(-std::pow((v - .5180f + .10f * aside) / .0030f, 2.0f)) * band(-1, .042f, .02f, aside);
-  c = pv::mix(c, {.34f, .19f, .16f}, gap * .65f);
+      std::exp(-std::pow((v - .5045f + .13f * aside) / .0028f, 2.0f)) * band(-1, .044f, .02f, aside);
+  c = pv::mix(c, {.34f, .19f, .16f}, gap * .70f);
   const float outwards = pv::clamp01((aside - .026f) / .072f);
   const float arch = v - .273f + .011f * std::sin(2.4f * outwards), thick = .0085f - .0060f * outwards;
   const float brows = band(-thick, thick, .007f, arch) * band(.030f, .096f, .012f, aside);
