@@ -112,7 +112,7 @@ float sunOnLeaves(float3 light, float3 towards) {
 // The picture was painted at noon. Answers what the light of now makes of it: x by the sun, y by the sky.
 float2 relit(CardOut i, inout float3 n, inout float3 albedo) {
   // The evening's light comes from a whole sky: crowns are calm masses in it.
-  float3 light = tLight.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 4 * afterSunset()).rgb;
+  float3 light = tLight.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 2.5 * afterSunset()).rgb;
   float3 right = normalize(float3(f.camRight.x, 0, f.camRight.z)) * sign(i.size.x);
   float3 viewer = -normalize(float3(f.camFwd.x, 0, f.camFwd.z) + float3(1e-5, 0, 0));
   float3 towards = float3(dot(f.sunDir.xyz, right), f.sunDir.y, dot(f.sunDir.xyz, viewer));
@@ -151,8 +151,8 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   }
   if (!low) {
     float3 mean = unpremultiply(blurred);
-    albedo = alikeWithoutSun(lerp(albedo, mean, 0.7 * evening), mean, 0.16);
-    albedo *= lerp(1, lerp(float3(0.92, 0.96, 1.0), float3(0.86, 1.06, 1.40), i.uv.y), evening);  // cool light from above
+    albedo = alikeWithoutSun(lerp(albedo, mean, 0.4 * evening), mean, 0.16);
+    albedo *= lerp(1, lerp(float3(0.93, 0.99, 1.10), float3(0.95, 1.10, 1.45), i.uv.y), evening);  // cool light from above
   }
   float around = 1;
   if (!PLAIN && d.e.x > 0.5) {
@@ -171,10 +171,13 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * moonlit *
-                        lerp(1, low ? 0.75 : 0.26 + 0.56 * i.uv.y, evening),
+                        lerp(1, low ? 0.75 : 0.34 + 0.66 * i.uv.y, evening),
                     low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening), 0, moonlit);
   if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);
-  if (evening > 0 && !low) c += albedo * i.tint * eveningRim(i.world, normalize(i.normal), blurred.a) * smoothstep(0.15, 0.45, i.uv.y);
+  if (evening > 0 && !low) {
+    float3 rim = eveningRim(i.world, normalize(i.normal), blurred.a);
+    c += luminance(albedo * i.tint) * rim * smoothstep(0.15, 0.45, i.uv.y);
+  }
   return float4(finish(c, i.world, i.pos.xy), a);
 }
 

@@ -342,7 +342,7 @@ float3 afterglow(float3 dir, float air) {
 }
 
 // What it makes of the land between: cooler than the sky behind, so that each ridge stands before the next.
-float3 eveningAir(float3 dir) { return lerp(float3(0.50, 0.55, 0.92), eveningHorizon(dir), 0.30); }
+float3 eveningAir(float3 dir) { return lerp(float3(0.52, 0.54, 0.92), eveningHorizon(dir), 0.20); }
 
 // By night the air glows along the horizon, and hills and crowns stand before it. up: 0 there, 1 overhead.
 float3 nightAir(float3 c, float up) {
@@ -495,7 +495,7 @@ float3 finish(float3 col, float3 world, float2 pixel) {
     // Mist lies on the meadows: what is higher than one's head stands out of it.
     float mist = (1 - exp(-dist / lerp(700, 320, late))) * exp(-max(v.y + 1, 0) / (9 + 9 * late + 0.01 * dist));
     float3 glow = eveningHorizon(v), air = 0.25 * nightAir(f.fog.rgb, 0);
-    glow = 0.7 * luminance(f.fog.rgb) * lerp(luminance(glow) * float3(0.95, 0.98, 1.10), glow, 0.3);
+    glow = 0.7 * luminance(f.fog.rgb) * lerp(luminance(glow) * float3(0.92, 0.95, 1.25), glow, 0.2);
     col = lerp(col, lerp(air, glow, late), lerp(0.08, 0.5, late) * sunless * mist);
   }
   return gradeOnly(atmosphere(col, min(dist, 12000), v / dist), pixel);
@@ -696,16 +696,16 @@ float cloudSun(float3 world) {
 float3 eveningLight(float3 around, float3 n) {
   around *= 1 + 0.6 * f.n.on.y * f.n.on.y * dot(n.xz, f.sunDir.xz);
   float side = dot(n.xz, f.n.sun.xz);  // the sun is so low that its height doesn't count
-  float3 warm = float3(0.90, 0.97, 1.22) + side * float3(0.55, 0.06, -0.50);
-  return lerp(around, luminance(around) * (1.1 + 0.8 * side) * warm, 0.85 * afterSunset());
+  float3 warm = float3(0.90, 0.97, 1.22) + side * float3(0.28, 0, -0.10);
+  return lerp(around, luminance(around) * (1.15 + 0.65 * side) * warm, 0.85 * afterSunset());
 }
 
-// Crowns before the evening's sky have a warm rim. inside: 0 at a plant's outline, 1 within.
+// Crowns before the evening's sky have a thin rim of rose and gold. inside: 0 at a plant's outline, 1 within.
 float3 eveningRim(float3 world, float3 n, float inside) {
   float2 view = normalize(world.xz - f.camPos.xz + 1e-5), sunward = normalize(f.n.sun.xz + 1e-5);
   float2 aside = n.xz - dot(n.xz, view) * view;
-  float before = saturate(0.3 + 0.5 * dot(view, sunward) + 1.4 * dot(aside, sunward)), rim = saturate(1.1 - 1.1 * inside);
-  return luminance(f.hemiSky.rgb) * float3(22, 10, 3.8) * (before * rim * rim * afterSunset());
+  float before = saturate(0.3 + 0.5 * dot(view, sunward) + 1.4 * dot(aside, sunward)), rim = saturate(1.1 - 1.4 * inside);
+  return luminance(f.hemiSky.rgb) * float3(14, 5.8, 2.9) * (before * rim * rim * afterSunset());
 }
 
 // Crowns hide most of the evening's sky from what grows below them: on painted land the map tells where they are.
@@ -713,7 +713,7 @@ float eveningBelowCrowns(float2 xz) {
   float evening = afterSunset();
   float2 q = (xz - f.e.coverBox.xy) * f.e.coverBox.zw;
   if (evening <= 0 || any(q < 0) || any(q > 1)) return 1;
-  return 1 - 0.5 * evening * smoothstep(0.15, 0.7, artMap.SampleLevel(sClamp, q, 0).r);
+  return 1 - 0.35 * evening * smoothstep(0.15, 0.7, artMap.SampleLevel(sClamp, q, 0).r);
 }
 
 // By night plants stand dark before the sky, all of them alike.
@@ -727,9 +727,15 @@ float3 alikeWithoutSun(float3 leaf, float3 around, float usual) {
   return lerp(leaf, even, max(afterSunset(), f.n.on.y)) * (1 + 0.5 * afterSunset());
 }
 
-// Greens are the first to go when it gets dark, and by night nearly all colours, but for what a lamp lights.
-float3 eveningLeaves(float3 albedo) {
-  return lerp(albedo, luminance(albedo).xxx, max(0.4 * afterSunset(), 0.6 * f.n.on.y));
+// Greens are the first to go when it gets dark, and by night nearly all colours, but for what a lamp lights. In the
+// evening leaves and blades shine in the sky's violet, and what lies before the sunset in its rose: light comes through.
+float3 eveningLeaves(float3 albedo, float3 n, float3 world) {
+  float late = afterSunset(), grey = luminance(albedo);
+  if (late <= 0) return lerp(albedo, grey, 0.6 * f.n.on.y);
+  float green = late * saturate(2.5 * (albedo.g - albedo.b) / max(albedo.g, 0.004));
+  float before = saturate(dot(normalize(world.xz - f.camPos.xz + 1e-5), normalize(f.n.sun.xz + 1e-5)));
+  albedo = lerp(albedo, grey * lerp(1, float3(0.94, 0.98, 1.40), green), max(0.28 * late, 0.6 * f.n.on.y));
+  return albedo * (1 + green * before * saturate(n.y) * float3(0.80, 0.46, 0.36));
 }
 
 float3 goldenSun(float3 sun) { return lerp(sun, luminance(sun) * float3(2.0, 1.35, 0.62), goldenHour()); }
@@ -774,7 +780,7 @@ float3 shadeW(float3 albedo, float3 n, float3 world, float3 shadowPos, float tra
   // Green light that the leaves let through fills the shade below them.
   float3 fill = (f.sunColor.rgb * M_PI_F * float3(0.55, 0.78, 0.38) * (0.4 + 0.6 * max(f.sunDir.y, 0)) * f.canopyP2.x +
                  f.hemiSky.rgb * M_PI_F * f.canopyP2.y) * cnSky * (1 - 0.6 * cnT) * (1 - 0.8 * afterSunset());
-  return eveningLeaves(albedo) * (direct + around + fill) + albedo * headLight(n, world);
+  return eveningLeaves(albedo, n, world) * (direct + around + fill) + albedo * headLight(n, world);
 }
 
 float3 shade(float3 albedo, float3 n, float3 world, float3 shadowPos, float trans, float ambient, float canopyK) {
@@ -789,7 +795,7 @@ float3 envLit(float3 albedo, float3 n, float3 world, float3 shadowPoint, float s
   float3 around = lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) * (1 + 0.9 * afterSunset());
   around = lerp(around, luminance(around) * float3(0.60, 0.66, 0.70), 0.85 * goldenHour());
   float3 light = goldenSun(f.sunColor.rgb) * facing * vis + eveningLight(around, n);
-  albedo = eveningLeaves(albedo);
+  albedo = eveningLeaves(albedo, n, world);
   return albedo * (light + f.e.sun.rgb * back * vis + headLight(n, world));
 }
 
