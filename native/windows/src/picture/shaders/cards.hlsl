@@ -48,6 +48,8 @@ CardOut card_v(uint id : SV_VertexID) {
   // In the evening no two crowns are equally dark.
   if (d.a.y >= lowPlant)
     o.tint *= lerp(1, lerp(float3(0.72, 0.78, 0.90), float3(1.20, 1.15, 1.0), eH(floor(i.posSx.xz))), afterSunset());
+  // By night too: single trees are told apart by their tone.
+  if (d.a.y >= lowPlant) o.tint *= lerp(1, lerp(0.65, 1.75, eH(floor(i.posSx.zx))), f.n.on.y);
   o.uv = float2((uv.x + i.syYaw.w) / max(d.e.y, 1), uv.y);
   o.size = float2(0.5 * i.posSx.w * d.a.x, 1);
   if (d.b.w > 0.5 && f.camFwd.w > 0) {
@@ -152,6 +154,8 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   if (!low) {
     float3 mean = unpremultiply(blurred);
     albedo = alikeWithoutSun(lerp(albedo, mean, 0.4 * evening), mean, 0.16);
+    // Where there is so little light dark crowns would be holes in the wood.
+    albedo *= lerp(1, clamp(pow(0.10 / max(luminance(mean * i.tint), 0.001), 0.3), 0.6, 2.5), f.n.on.y);
     albedo *= lerp(1, lerp(float3(0.93, 0.99, 1.10), float3(0.95, 1.10, 1.45), i.uv.y), evening);  // cool light from above
   }
   float around = 1;
@@ -167,12 +171,14 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     float3 aside = dot(i.normal, f.camRight.xyz) * f.camRight.xyz;
     n = normalize(lerp(n, i.normal + 2 * aside, evening));
   }
-  // By night a wood is black but for its tops.
+  // By night the moon lights a wood's tops, and a little of its light gets down between them.
   float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
+  float between = low ? 1 : lerp(1, 1.4 + 0.3 * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
-                    around * (1 + f.terrain.w) * plantsByNight() * moonlit *
+                    around * (1 + f.terrain.w) * plantsByNight() * between *
                         lerp(1, low ? 0.75 : 0.34 + 0.66 * i.uv.y, evening),
-                    low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening), 0, moonlit);
+                    low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y) * (1 - 0.7 * f.n.on.y), 0.6 * evening), 0, moonlit);
+  if (d.a.y > 2 * grassHeight) c += lampOnLeaves(albedo * i.tint, i.world);
   if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);
   if (evening > 0 && !low) {
     float3 rim = eveningRim(i.world, normalize(i.normal), blurred.a);

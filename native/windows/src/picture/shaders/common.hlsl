@@ -547,6 +547,18 @@ float3 headLight(float3 n, float3 world) {
   return float3(1.12, 0.92, 0.66) * f.n.head.w * beam * above * (0.20 * dot(n, -l) + 0.20) * seen;
 }
 
+// What it makes of woods and bushes beside the road: stray light that eyes used to the dark still see, far to the side
+// and beyond its range, less the higher a crown is.
+float3 lampOnLeaves(float3 leaf, float3 world) {
+  if (f.n.head.w <= 0) return 0;
+  float3 v = world - f.n.head.xyz;
+  float dist = max(length(v), 0.05), far = dist / f.n.headDir.w;
+  float ahead = dot(normalize(v.xz + 1e-5), normalize(f.n.headDir.xz)), end = saturate(1 - far / 2.6);
+  float beam = exp(-12 * (1 - ahead) - 5 * max(v.y / dist - 0.02, 0)) * end * end / (0.15 + far * far);
+  leaf /= 1 + 6 * luminance(leaf);  // or pale bushes would glow beside dark crowns
+  return leaf * float3(0.92, 1.0, 0.50) * (0.20 * f.n.head.w * beam / eyesOpen());
+}
+
 // --- shadows ---
 
 float lit(Texture2D<float> map, float2 uv, float depth) { return map.SampleCmpLevelZero(sShadow, uv, depth); }

@@ -78,6 +78,8 @@ float3 lightOn(float3 albedo, float3 n, float3 world, float trans, float open) {
   float3 shadowPos = world + f.sunDir.xyz * d.b.y;
   // Pale wood and paint would glow before dark land and water.
   if (d.a.z <= 0) albedo /= 1 + 4 * afterSunset() * luminance(albedo);
+  // White socks and frames too, or they would look like lamps.
+  else albedo *= 1 - 0.72 * max(afterSunset(), f.n.on.y) * smoothstep(0.25, 0.7, luminance(albedo));
   float ambient = (1 + d.a.w) * open, emissive = d.a.z, own = 1;
   bool inTone = PAINTED && d.e.y > 0.5;
   if (inTone) {
@@ -146,6 +148,7 @@ float4 modelColour(ModelOut i, bool front, float least) {
     if (d.c.x > 0) albedo = lerp(d.c.rgb * (0.35 + 25 * shine), albedo, smoothstep(0.02, 0.09, shine));
   }
   float3 c = lightOn(albedo, n, i.world, cutOut ? f.grassTint.w : 0, cutOut ? plantsByNight() : 1);
+  if (cutOut) c += lampOnLeaves(albedo, i.world);
   if (skin) c += fleshSheen(c, albedo, n, i.world);
   if (!PLAIN && d.e.z > 0) c += gloss(c, albedo, n, i.world);
   // Beside the bicycle's picture lies its rear light.
