@@ -74,9 +74,20 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     float blades = clamp((tileAt(tFirst, grass, 1.45, 0.23) - 0.42) * 2.6 + 0.5, 0, 1.3);
     g1 = lerp(g1, blades * 0.55 + 0.45 * g1, fine);
   }
-  float r1, r2;
+  // Far off stone has beds, ledges and gullies: x is their light, y is 1 on ledges.
+  float far = d.b.x * smoothstep(250, 700, dist);
+  float2 crags = float2(1, 0.5);
+  float r1 = 0.5, r2 = 0.5;
+  if (far > 0) {
+    crags = cragsOn(world, n, 520);
+    if (!PLAIN) {
+      float2 wide = cragsOn(world, n, 2300);
+      crags = float2(crags.x * lerp(1, wide.x, 0.7), 0.55 * crags.y + 0.45 * wide.y);
+    }
+    crags = lerp(float2(1, 0.5), crags, far);
+  }
   if (PLAIN) {
-    r1 = r2 = tileAt(tRock, grass, dist < 300 ? 0.04 : 0.0047, 0);
+    if (far < 1) r1 = r2 = tileAt(tRock, grass, dist < 300 ? 0.04 : 0.0047, 0);
   } else {
     // From all three sides at once: laid on from one, ledges would run down the slopes like wet paint.
     float3 side = n * n * n * n / dot(n * n, n * n);
@@ -91,7 +102,9 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
 
   if (!PLAIN && alt > 0) c = lerp(c, pasture(c, xz, hgt, up, pixel), alt * smoothstep(15, 45, dist));
 
-  float steep = smoothstep(f.e.rockLow.w, f.e.rockHigh.w, up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14 + (0.5 - relief) * 0.22);
+  float ledge = crags.y - 0.5, edge = 0.5 * (f.e.rockLow.w + f.e.rockHigh.w);
+  float steep = up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14 + (0.5 - relief) * 0.22 - 0.5 * ledge;
+  steep = smoothstep(lerp(f.e.rockLow.w, edge - 0.03, far), lerp(f.e.rockHigh.w, edge + 0.03, far), steep);
   float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));
   float wood = smoothstep(0.12, 0.62, tree + (mid - 0.5) * 0.3) * lerp(1, f.e.forestLow.w, near);
   float bed = b * (1 - 0.65 * tree);
@@ -105,6 +118,7 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     float bank = PLAIN ? 0.5 : eN(float2(0.055 * hgt + 3 * mid, 0.002 * (xz.x + xz.y)));
     float rubble = smoothstep(0.62, 0.30, up) * smoothstep(0.55, 0.25, relief) * (1 - near);
     light *= lerp(lerp(0.80 + 0.40 * bank, 1, near), 1.35, rubble);
+    light = lerp(light, 0.74 * (0.85 + 0.30 * bank) * crags.x, far);
     c = lerp(c, lerp(f.e.rockLow.rgb, f.e.rockHigh.rgb, alt) * light, bed);
   }
   c = lerp(c, f.e.built.rgb * (0.7 + 0.5 * g1), k.b * inb * f.e.built.w);
@@ -120,9 +134,9 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
   }
   c *= eveningBelowCrowns(xz);
   // Snow lies on ledges and stays longest in gullies.
-  float snow = smoothstep(f.e.levels.y - 20, f.e.levels.y + 150,
-                          hgt + (mid - 0.5) * 260 + (big - 0.5) * 420 + (0.5 - relief) * 620) *
-               (1 - smoothstep(0.34, 0.50, up + 0.16 * (r2 - 0.5) - 0.12 * (0.5 - relief)));
+  float cold = hgt + (mid - 0.5) * 260 + (big - 0.5) * 420 + (0.5 - relief) * 620 - f.e.levels.y;
+  float lies = min(cold / 500 - 0.1, 0.42 - up + 0.12 * (0.5 - relief) - 0.16 * (r2 - 0.5)) + 0.9 * ledge;
+  float snow = smoothstep(-0.05, 0.05, lies) * step(-200, cold);
   return lerp(c, f.e.snow.rgb, max(snow, k.a * inb * f.e.snow.w));
 }
 
