@@ -105,7 +105,8 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
   float ledge = crags.y - 0.5, edge = 0.5 * (f.e.rockLow.w + f.e.rockHigh.w);
   float steep = up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14 + (0.5 - relief) * 0.22 - 0.5 * ledge;
   steep = smoothstep(lerp(f.e.rockLow.w, edge - 0.03, far), lerp(f.e.rockHigh.w, edge + 0.03, far), steep);
-  float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));
+  float open = smoothstep(lerp(0.30, 0.42, far), lerp(0.62, 0.50, far), mid + 0.35 * bare - 0.5 * ledge);
+  float b = saturate(max(steep, lerp(bare, smoothstep(0.1, 0.3, bare), far) * open));
   float wood = smoothstep(0.12, 0.62, tree + (mid - 0.5) * 0.3) * lerp(1, f.e.forestLow.w, near);
   float bed = b * (1 - 0.65 * tree);
   if (wood > 0) {
@@ -169,7 +170,7 @@ float4 landColour(GroundOut i) {
   }
   float3 c = envGround(i.world, n, nearness(i.world), lerp(0.5, relief, far));
   float stone = far * smoothstep(0.10, 0.30, 1 - n.y);
-  c *= lerp(1, lightOnCrags(n, relief), stone);
+  c *= lerp(1, lightOnCrags(n, lerp(0.5, relief, 0.6)), stone);
   if (!PLAIN) n = hollowed(n, i.world.xz, 1.5 * smoothstep(20, 90, dist) * (1 - stone));
   float3 glow = c * alpenglow(n, i.world.y + f.origin.y);
   c = glow + envLit(c, n, i.world, i.world, envSunlit(i.world) * riderShadow(i.world), 0) * riderContact(i.world);
