@@ -38,8 +38,9 @@ float3 pasture(float3 c, float2 xz, float hgt, float up, float pixel) {
   return lerp(c, f.e.rockHigh.rgb * (0.8 + 0.7 * fine), 0.8 * stones);
 }
 
-// near: 1 close to the camera, where grain counts; 0 where only colours do. relief: 0 in gullies, 1 on ribs.
-float3 envGround(float3 world, float3 n, float near, float relief) {
+// near: 1 close to the camera, where grain counts; 0 where only colours do. relief: 0 in gullies, 1 on ribs. n gets the
+// crags of far slopes, or the sun would end on them in soft folds.
+float3 envGround(float3 world, inout float3 n, float near, float relief) {
   float2 xz = world.xz;
   float hgt = world.y + f.origin.y, dist = distance(world, f.camPos.xyz), pixel = pixelOf(xz);
   float big = eFbm(xz * 0.0023), mid = eFbm(xz * 0.021 + 3);
@@ -75,7 +76,8 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     g1 = lerp(g1, blades * 0.55 + 0.45 * g1, fine);
   }
   // Far off stone has beds, ledges and gullies: x is their light, y is 1 on ledges.
-  float far = d.b.x * smoothstep(250, 700, dist);
+  float far = d.b.x * smoothstep(250, 700, dist) * smoothstep(0.05, 0.15, up);
+  if (PLAIN) far = step(0.5, far);  // one picture for each pixel
   float2 crags = float2(1, 0.5);
   float r1 = 0.5, r2 = 0.5;
   if (far > 0) {
@@ -87,7 +89,7 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     crags = lerp(float2(1, 0.5), crags, far);
   }
   if (PLAIN) {
-    if (far < 1) r1 = r2 = tileAt(tRock, grass, dist < 300 ? 0.04 : 0.0047, 0);
+    if (far <= 0) r1 = r2 = tileAt(tRock, grass, dist < 300 ? 0.04 : 0.0047, 0);
   } else {
     // From all three sides at once: laid on from one, ledges would run down the slopes like wet paint.
     float3 side = n * n * n * n / dot(n * n, n * n);
@@ -119,7 +121,7 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     float bank = PLAIN ? 0.5 : eN(float2(0.055 * hgt + 3 * mid, 0.002 * (xz.x + xz.y)));
     float rubble = smoothstep(0.62, 0.30, up) * smoothstep(0.55, 0.25, relief) * (1 - near);
     light *= lerp(lerp(0.80 + 0.40 * bank, 1, near), 1.35, rubble);
-    light = lerp(light, 0.74 * (0.85 + 0.30 * bank) * crags.x, far);
+    light = lerp(light, 0.74 * (0.85 + 0.30 * bank) * lerp(1, crags.x, 0.8), far);
     c = lerp(c, lerp(f.e.rockLow.rgb, f.e.rockHigh.rgb, alt) * light, bed);
   }
   c = lerp(c, f.e.built.rgb * (0.7 + 0.5 * g1), k.b * inb * f.e.built.w);
@@ -138,6 +140,7 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
   float cold = hgt + (mid - 0.5) * 260 + (big - 0.5) * 420 + (0.5 - relief) * 620 - f.e.levels.y;
   float lies = min(cold / 500 - 0.1, 0.42 - up + 0.12 * (0.5 - relief) - 0.16 * (r2 - 0.5)) + 0.9 * ledge;
   float snow = smoothstep(-0.05, 0.05, lies) * step(-200, cold);
+  n = normalize(n + f.sunDir.xyz * (0.45 * (crags.x - 1) * smoothstep(0.08, 0.25, up) * (1 - 0.6 * snow)));
   return lerp(c, f.e.snow.rgb, max(snow, k.a * inb * f.e.snow.w));
 }
 
@@ -168,8 +171,8 @@ float4 landColour(GroundOut i) {
     float4 macro = tMacro.Sample(sClamp, i.uv);
     n = normalize(macro.xyz * 2 - 1), relief = macro.a;
   }
-  float3 c = envGround(i.world, n, nearness(i.world), lerp(0.5, relief, far));
   float stone = far * smoothstep(0.10, 0.30, 1 - n.y);
+  float3 c = envGround(i.world, n, nearness(i.world), lerp(0.5, relief, far));
   c *= lerp(1, lightOnCrags(n, lerp(0.5, relief, 0.6)), stone);
   if (!PLAIN) n = hollowed(n, i.world.xz, 1.5 * smoothstep(20, 90, dist) * (1 - stone));
   float3 glow = c * alpenglow(n, i.world.y + f.origin.y);
@@ -302,8 +305,8 @@ float4 env_shoulder_f(GroundOut i) : SV_Target {
   float2 xz = i.world.xz;
   float pixel = pixelOf(xz);
   Tile stones = tileOf(xz);
-  float3 n = upward(i.normal);
-  float3 c = envGround(i.world, float3(n.x, max(n.y, 0.9), n.z), nearness(i.world), 0.5);
+  float3 n = upward(i.normal), level = float3(n.x, max(n.y, 0.9), n.z);
+  float3 c = envGround(i.world, level, nearness(i.world), 0.5);
   // Grass comes in from outside, blade by blade.
   float edge = i.uv.x + (0.6 * eN(xz * 0.9) + 0.4 * eN(xz * 3.1) - 0.5) * 0.35;
   if (!PLAIN) edge += 0.25 * (grainAt(xz, 12, pixel) - 0.5);
