@@ -85,10 +85,8 @@ bool wantsLight(const UploadTarget& target, const pv::CardBatch& batch) {
 
 const std::string cragsPicture = "/textures/terrain/crags.jpg",
                   woodsPicture = "/textures/terrain/hillside_woods.png";
-// Other land has pictures of its own.
-bool hasSlopes(const pv::SceneData& stage) {
-  return !stage.importedRoute && !stage.environment.present;
-}
+// The land of an imported route has a picture of its own.
+bool hasSlopes(const pv::SceneData& stage) { return !stage.importedRoute; }
 
 void prepareTextures(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;

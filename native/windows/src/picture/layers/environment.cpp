@@ -169,6 +169,7 @@ bool uploadEnvironment(const UploadTarget& target, pv::Files& files) {
 // --- materials ---
 
 void bindLand(FrameContext& frame, const GpuWorld& world) {
+  for (std::uint32_t i = 0; i < world.slopes.size(); i++) frame.setTexture(22 + i, world.slopes[i]);
   if (drawsLand(world)) {
     const EnvironmentPipelines& made = frame.pipelines->environment;
     frame.commands.setPipeline(frame.linked ? made.terrainJoint : made.terrain);
@@ -178,7 +179,6 @@ void bindLand(FrameContext& frame, const GpuWorld& world) {
   }
   frame.commands.setPipeline(frame.linked ? frame.pipelines->terrainJoint : frame.pipelines->terrain);
   for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
-  for (std::uint32_t i = 0; i < world.slopes.size(); i++) frame.setTexture(22 + i, world.slopes[i]);
 }
 
 void bindVerge(FrameContext& frame, const GpuWorld& world) {

@@ -171,6 +171,26 @@ Tile tileOf(float2 uv) {
   return t;
 }
 
+// A mountain's side from the front, its crags in the light from their left (red), from above (green) and from their
+// right (blue).
+Texture2D<float4> tCrags : register(t22);
+
+// Far rock from its front, a picture of so many metres. x: how light it is in today's sun, 1 on the mean. y: 1 on ledges,
+// 0 on what stands upright.
+float2 cragsOn(float3 world, float3 n, float wide) {
+  const float mean = 0.4, dip = 0.16;
+  float2 xz = patternAt(world.xz);
+  float high = -(world.y + f.origin.y), sunAlong = f.sunDir.x;
+  Tile p = tileOf(float2(xz.x, high + dip * xz.x)), z = tileOf(float2(xz.y, high - dip * xz.y));
+  if (abs(n.x) > abs(n.z)) {
+    p = z;
+    sunAlong = f.sunDir.z;
+  }
+  float3 c = tCrags.SampleGrad(sRepeat, p.uv / wide, p.dx / wide, p.dy / wide).rgb / mean;
+  float3 from = float3(max(-sunAlong, 0), max(f.sunDir.y, 0.15), max(sunAlong, 0));
+  return float2(dot(c, from) / dot(from, 1), 0.5 * c.g);
+}
+
 // What keeps a meadow from looking like felt: lusher and drier patches, tufts, and blades close by.
 float3 meadowTone(float2 xz, float pixel, float blades) {
   float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);

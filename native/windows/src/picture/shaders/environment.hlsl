@@ -38,8 +38,9 @@ float3 pasture(float3 c, float2 xz, float hgt, float up, float pixel) {
   return lerp(c, f.e.rockHigh.rgb * (0.8 + 0.7 * fine), 0.8 * stones);
 }
 
-// near: 1 close to the camera, where grain counts; 0 where only colours do. relief: 0 in gullies, 1 on ribs.
-float3 envGround(float3 world, float3 n, float near, float relief) {
+// near: 1 close to the camera, where grain counts; 0 where only colours do. relief: 0 in gullies, 1 on ribs. n gets the
+// crags of far slopes, or the sun would end on them in soft folds.
+float3 envGround(float3 world, inout float3 n, float near, float relief) {
   float2 xz = world.xz;
   float hgt = world.y + f.origin.y, dist = distance(world, f.camPos.xyz), pixel = pixelOf(xz);
   float big = eFbm(xz * 0.0023), mid = eFbm(xz * 0.021 + 3);
@@ -74,9 +75,21 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     float blades = clamp((tileAt(tFirst, grass, 1.45, 0.23) - 0.42) * 2.6 + 0.5, 0, 1.3);
     g1 = lerp(g1, blades * 0.55 + 0.45 * g1, fine);
   }
-  float r1, r2;
+  // Far off stone has beds, ledges and gullies: x is their light, y is 1 on ledges.
+  float far = d.b.x * smoothstep(250, 700, dist) * smoothstep(0.05, 0.15, up);
+  if (PLAIN) far = step(0.5, far);  // one picture for each pixel
+  float2 crags = float2(1, 0.5);
+  float r1 = 0.5, r2 = 0.5;
+  if (far > 0) {
+    crags = cragsOn(world, n, 520);
+    if (!PLAIN) {
+      float2 wide = cragsOn(world, n, 2300);
+      crags = float2(crags.x * lerp(1, wide.x, 0.7), 0.55 * crags.y + 0.45 * wide.y);
+    }
+    crags = lerp(float2(1, 0.5), crags, far);
+  }
   if (PLAIN) {
-    r1 = r2 = tileAt(tRock, grass, dist < 300 ? 0.04 : 0.0047, 0);
+    if (far <= 0) r1 = r2 = tileAt(tRock, grass, dist < 300 ? 0.04 : 0.0047, 0);
   } else {
     // From all three sides at once: laid on from one, ledges would run down the slopes like wet paint.
     float3 side = n * n * n * n / dot(n * n, n * n);
@@ -91,8 +104,11 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
 
   if (!PLAIN && alt > 0) c = lerp(c, pasture(c, xz, hgt, up, pixel), alt * smoothstep(15, 45, dist));
 
-  float steep = smoothstep(f.e.rockLow.w, f.e.rockHigh.w, up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14 + (0.5 - relief) * 0.22);
-  float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));
+  float ledge = crags.y - 0.5, edge = 0.5 * (f.e.rockLow.w + f.e.rockHigh.w);
+  float steep = up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14 + (0.5 - relief) * 0.22 - 0.5 * ledge;
+  steep = smoothstep(lerp(f.e.rockLow.w, edge - 0.03, far), lerp(f.e.rockHigh.w, edge + 0.03, far), steep);
+  float open = smoothstep(lerp(0.30, 0.42, far), lerp(0.62, 0.50, far), mid + 0.35 * bare - 0.5 * ledge);
+  float b = saturate(max(steep, lerp(bare, smoothstep(0.1, 0.3, bare), far) * open));
   float wood = smoothstep(0.12, 0.62, tree + (mid - 0.5) * 0.3) * lerp(1, f.e.forestLow.w, near);
   float bed = b * (1 - 0.65 * tree);
   if (wood > 0) {
@@ -105,6 +121,7 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
     float bank = PLAIN ? 0.5 : eN(float2(0.055 * hgt + 3 * mid, 0.002 * (xz.x + xz.y)));
     float rubble = smoothstep(0.62, 0.30, up) * smoothstep(0.55, 0.25, relief) * (1 - near);
     light *= lerp(lerp(0.80 + 0.40 * bank, 1, near), 1.35, rubble);
+    light = lerp(light, 0.74 * (0.85 + 0.30 * bank) * lerp(1, crags.x, 0.8), far);
     c = lerp(c, lerp(f.e.rockLow.rgb, f.e.rockHigh.rgb, alt) * light, bed);
   }
   c = lerp(c, f.e.built.rgb * (0.7 + 0.5 * g1), k.b * inb * f.e.built.w);
@@ -120,9 +137,10 @@ float3 envGround(float3 world, float3 n, float near, float relief) {
   }
   c *= eveningBelowCrowns(xz);
   // Snow lies on ledges and stays longest in gullies.
-  float snow = smoothstep(f.e.levels.y - 20, f.e.levels.y + 150,
-                          hgt + (mid - 0.5) * 260 + (big - 0.5) * 420 + (0.5 - relief) * 620) *
-               (1 - smoothstep(0.34, 0.50, up + 0.16 * (r2 - 0.5) - 0.12 * (0.5 - relief)));
+  float cold = hgt + (mid - 0.5) * 260 + (big - 0.5) * 420 + (0.5 - relief) * 620 - f.e.levels.y;
+  float lies = min(cold / 500 - 0.1, 0.42 - up + 0.12 * (0.5 - relief) - 0.16 * (r2 - 0.5)) + 0.9 * ledge;
+  float snow = smoothstep(-0.05, 0.05, lies) * step(-200, cold);
+  n = normalize(n + f.sunDir.xyz * (0.45 * (crags.x - 1) * smoothstep(0.08, 0.25, up) * (1 - 0.6 * snow)));
   return lerp(c, f.e.snow.rgb, max(snow, k.a * inb * f.e.snow.w));
 }
 
@@ -153,9 +171,9 @@ float4 landColour(GroundOut i) {
     float4 macro = tMacro.Sample(sClamp, i.uv);
     n = normalize(macro.xyz * 2 - 1), relief = macro.a;
   }
-  float3 c = envGround(i.world, n, nearness(i.world), lerp(0.5, relief, far));
   float stone = far * smoothstep(0.10, 0.30, 1 - n.y);
-  c *= lerp(1, lightOnCrags(n, relief), stone);
+  float3 c = envGround(i.world, n, nearness(i.world), lerp(0.5, relief, far));
+  c *= lerp(1, lightOnCrags(n, lerp(0.5, relief, 0.6)), stone);
   if (!PLAIN) n = hollowed(n, i.world.xz, 1.5 * smoothstep(20, 90, dist) * (1 - stone));
   float3 glow = c * alpenglow(n, i.world.y + f.origin.y);
   c = glow + envLit(c, n, i.world, i.world, envSunlit(i.world) * riderShadow(i.world), 0) * riderContact(i.world);
@@ -287,8 +305,8 @@ float4 env_shoulder_f(GroundOut i) : SV_Target {
   float2 xz = i.world.xz;
   float pixel = pixelOf(xz);
   Tile stones = tileOf(xz);
-  float3 n = upward(i.normal);
-  float3 c = envGround(i.world, float3(n.x, max(n.y, 0.9), n.z), nearness(i.world), 0.5);
+  float3 n = upward(i.normal), level = float3(n.x, max(n.y, 0.9), n.z);
+  float3 c = envGround(i.world, level, nearness(i.world), 0.5);
   // Grass comes in from outside, blade by blade.
   float edge = i.uv.x + (0.6 * eN(xz * 0.9) + 0.4 * eN(xz * 3.1) - 0.5) * 0.35;
   if (!PLAIN) edge += 0.25 * (grainAt(xz, 12, pixel) - 0.5);

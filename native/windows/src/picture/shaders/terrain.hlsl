@@ -10,9 +10,7 @@ Texture2D<float4> tDirt : register(t4);
 Texture2D<float4> tDirtN : register(t5);
 Texture2D<float4> tScree : register(t6);
 Texture2D<float4> tMacro : register(t7);
-// A mountain's side from the front. Crags in the light from their left (red), from above (green) and from their right
-// (blue). Trees: how light they are, how much they face right, and a number for each.
-Texture2D<float4> tCrags : register(t22);
+// A mountain's wooded side from the front: how light its trees are, how much they face right, and a number for each.
 Texture2D<float4> tWoods : register(t23);
 
 static const float3 macroRock = float3(0.49, 0.46, 0.42);
@@ -55,22 +53,6 @@ float3 photoAt(Texture2D<float4> photo, Tile top, Tile side, float steep, float 
   if (weight < 0.004) return 0;
   float3 c = steep < 0.996 ? photoOn(photo, top) : 0;
   return steep > 0.004 ? lerp(c, photoOn(photo, side), steep) : c;
-}
-
-// Far rock from its front, a picture of so many metres. x: how light it is in today's sun, 1 on the mean. y: 1 on ledges,
-// 0 on what stands upright.
-float2 cragsOn(float3 world, float3 n, float wide) {
-  const float mean = 0.4, dip = 0.16;
-  float2 xz = patternAt(world.xz);
-  float high = -(world.y + f.origin.y), sunAlong = f.sunDir.x;
-  Tile p = tileOf(float2(xz.x, high + dip * xz.x)), z = tileOf(float2(xz.y, high - dip * xz.y));
-  if (abs(n.x) > abs(n.z)) {
-    p = z;
-    sunAlong = f.sunDir.z;
-  }
-  float3 c = tCrags.SampleGrad(sRepeat, p.uv / wide, p.dx / wide, p.dy / wide).rgb / mean;
-  float3 from = float3(max(-sunAlong, 0), max(f.sunDir.y, 0.15), max(sunAlong, 0));
-  return float2(dot(c, from) / dot(from, 1), 0.5 * c.g);
 }
 
 // Trees over a ground of that colour; where few stand they are whole trees too. Each square of the land has a picture of
