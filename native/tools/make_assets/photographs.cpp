@@ -333,7 +333,8 @@ void makePhotographs(const std::string& folder) {
       {makeAsphalt, "textures/road/"},       {makeVerge, "textures/meadow/"},
       {makeSetts, "textures/road/"},         {makeSoil, "textures/meadow/"},
       {makeLitter, "textures/meadow/"},      {makeWater, "textures/water/"},
-      {makeMasonry, "textures/structures/"}, {makeDressedStone, "textures/structures/"}};
+      {makeMasonry, "textures/structures/"}, {makeDressedStone, "textures/structures/"},
+      {makeTimber, "textures/structures/"}};
   pv::parallelFor(static_cast<int>(std::size(tiles)),
                   [&](int i) { tiles[i].make(pv::joinPath(folder, tiles[i].folder)); });
 }

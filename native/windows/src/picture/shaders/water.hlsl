@@ -125,7 +125,7 @@ Surface openWaterAt(WaterOut i, Spot s) {
   o.foam = saturate(0.8 * band * smoothstep(0.35, 0.85, threads) +
                     white * smoothstep(0.75 - 0.75 * white, 0.95 - 0.25 * white, threads));
   o.alpha *= smoothstep(-1.2, 0, shore + 1);
-  o.rim = smoothstep(0, lake ? 0.22 : 0.09, i.water.x);
+  o.rim = smoothstep(0, 0.09, i.water.x);
   return o;
 }
 
@@ -194,9 +194,9 @@ float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, fl
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
-  float way = depth * (1 + 1 / max(v.y, 0.25));
+  float way = depth * (1 + 1 / sqrt(1 - 0.56 * (1 - v.y * v.y)));  // light goes down steeper than one looks
   float3 through = exp(-way * float3(1.5, 0.55, 0.62) / d.a.w * 2);
-  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.7, saturate(6 * depth));
+  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.6, saturate(12 * depth));  // wet
   float3 c = lerp(finish(body * 0.55, i.world, i.pos.xy), bed, through * d.b.w);
   c = lerp(c, picture, fresnel) + bright;
   // Far off the foam along a shore would be a row of dots.
