@@ -492,8 +492,8 @@ void paintReeds(Painter& picture, Random& random) {
     const float front = static_cast<float>(i) / 130, side = random.between(-1, 1);
     // They stand in a round clump, seen from a little above: those behind and at its sides end higher.
     const float round = std::sqrt(1 - side * side);
-    const float2 foot = {width * (0.5f + 0.34f * side),
-                         height * (0.93f + 0.055f * round * (2 * front - 1) + random.between(-0.03f, 0.01f))};
+    const float2 foot = {width * (0.5f + 0.34f * side), height * (0.90f + 0.075f * round * (2 * front - 1) +
+                                                                  random.between(-0.05f, 0.015f))};
     const float tall = height * random.between(0.5f, 0.95f) * (1 - 0.35f * side * side) * (1 - 0.25f * front);
     const float lean = width * (0.10f * side + random.between(-0.08f, 0.08f));
     const pv::float3 light =

@@ -82,7 +82,9 @@ void makeMasonry(const std::string& folder) {
       colour = pv::mix(pv::float3{mortar + 0.02f, mortar, mortar - 0.03f}, colour, face);
       const float moss =
           pv::smoothstep01((tools::fbm(u * 6, v * 6, 4, 148, 6) - 0.56f - 0.12f * face) / 0.10f);
-      picture.blend(x, y, pv::mix(colour, pv::float3{0.25f, 0.29f, 0.14f} * (0.8f + grain + 1.6f * fine), 0.5f * moss), 1);
+      picture.blend(
+          x, y, pv::mix(colour, pv::float3{0.25f, 0.29f, 0.14f} * (0.8f + grain + 1.6f * fine), 0.5f * moss),
+          1);
     }
   }
   save(picture, {134, 128, 114}, folder + "masonry.jpg");

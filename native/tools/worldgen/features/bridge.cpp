@@ -15,7 +15,7 @@ constexpr int halfSpan = static_cast<int>(bridgeHalfSpan), piece = 2;  // metres
 constexpr double inner = 5.30, outer = 5.78, wallTop = 0.42, under = wallTop - piece;
 constexpr double copingHeight = 0.11, footwayTop = 0.10, gutterTop = 0.004;
 constexpr int last = halfSpan + 1;  // metres from the middle to where the footway ends
-constexpr int ramp = 3;            // metres before that it begins to sink to the verge's height
+constexpr int ramp = 3;             // metres before that it begins to sink to the verge's height
 constexpr double kerb = vergeOnBridge;
 
 enum Stone { laid, dressed, darker, mossy, warmer, worn, mortar };
@@ -104,7 +104,9 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
     for (const double end : {-1.0, 1.0}) {
       constexpr double half = 0.13, deep = 0.6, length = (outer + 0.1 - kerb) / 3;
       for (int k = 0; k < 3; ++k) {
-        const auto corner = [&](double x) { return paved(end * (last - half + 0.02), side * x, footwayTop + 0.006); };
+        const auto corner = [&](double x) {
+          return paved(end * (last - half + 0.02), side * x, footwayTop + 0.006);
+        };
         stone(k, corner(kerb + k * length), corner(kerb + (k + 1) * length), deep, half);
       }
     }

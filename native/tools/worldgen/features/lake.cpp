@@ -142,7 +142,7 @@ void addBoat(StructureList& list, const Spot& bow) {
   const auto rib = [&](int part, double side, double share,
                        double inset) {  // share: 0 at the keel, 1 at the rim
     const double along = static_cast<double>(part) / parts,
-                 wide = 0.92 * std::pow(std::sin(3.14159265 * (0.04 + 0.80 * along)), 0.75) - inset,
+                 wide = 0.92 * std::pow(std::sin(3.14159265 * 0.83 * along), 0.75) - inset,
                  sheer = 0.52 + 0.42 * (1 - along) * (1 - along) + 0.08 * along;
     return bow.point(side * std::max(wide, 0.0) * (0.62 + 0.38 * share),
                      floor + (sheer - floor) * share - 0.16 * (1 - share) * (inset > 0 ? 0 : 1),
@@ -168,10 +168,12 @@ void addBoat(StructureList& list, const Spot& bow) {
     list.quad(rib(part, -1, 0, 0.03), rib(part, 1, 0, 0.03), rib(part + 1, 1, 0, 0.03),
               rib(part + 1, -1, 0, 0.03));
   }
-  list.use(pale);
+  list.use(pale);  // a small deck closes the bow
+  list.quad(rib(0, -1, 1, 0), rib(1, -1, 1, 0), rib(1, 1, 1, 0), rib(0, 1, 1, 0));
+  list.quad(rib(1, -1, 1, 0.02), rib(1, -1, 0, 0.02), rib(1, 1, 0, 0.02), rib(1, 1, 1, 0.02));
   for (const double seat : {1.3, 2.6, 4.0}) list.box(bow.moved(0, 0.44, seat), {0.74f, 0.025f, 0.15f});
   list.beam(bow.point(0, -0.1, 0.10), bow.point(0, 1.04, -0.05), 0.05f, 0.05f);  // the stem
-  for (const double side : {-1.0, 1.0})  // oars, laid over the seats
+  for (const double side : {-1.0, 1.0})                                          // oars, laid over the seats
     list.tube(bow.point(side * 0.30, 0.50, 1.1), bow.point(side * 0.42, 0.68, length + 0.2), 0.028f);
   list.use(paint);
   list.box(bow.moved(0, 0.26, length * 0.995), {0.50f, 0.28f, 0.025f});
@@ -194,13 +196,17 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
   const Spot foot = {{road.x + out.x * (shore - 3), level, road.z + out.y * (shore - 3)}, {out.y, -out.x}};
   StructureList list;
   tools::Random random(preset.seed + 120);
-  constexpr double deck = 0.62, length = 17, half = 0.85, board = 0.34;
-  for (double z = 0; z < length; z += board) {
-    const float tone = random.unit();
-    list.use(tone < 0.25f ? brown : tone < 0.65f ? grey : bleached);
-    list.box(
-        foot.moved(0.03 * random.unit(), deck - 0.012 * random.unit(), z),
-        {static_cast<float>(half) + 0.04f * random.unit(), 0.025f, static_cast<float>(board) / 2 - 0.022f});
+  constexpr double deck = 0.62, length = 17, half = 0.85, board = 0.34, plank = 3.4;
+  // Planks along it: from the road one sees it so flat that those across would only flicker.
+  for (int row = 0; row < 5; ++row) {
+    for (double from = -plank * 0.4 * row; from < length; from += plank) {
+      const double begin = std::max(from, 0.0), end = std::min(from + plank, length);
+      if (end <= begin) continue;
+      const float tone = random.unit();
+      list.use(tone < 0.3f ? brown : tone < 0.7f ? grey : bleached);
+      list.beam(foot.point((row - 2) * board, deck, begin + 0.01), foot.point((row - 2) * board, deck, end),
+                0.025f, static_cast<float>(board) / 2 - 0.012f);
+    }
   }
   for (const double x : {-half + 0.15, half - 0.15}) {
     list.use(brown);
@@ -211,7 +217,7 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
                 static_cast<float>(2 + deck + 0.18 + 0.35 * random.unit()));
   }
   // Tied to it by the bow, so that one looks into it from the road.
-  Spot bow = foot.moved(-half - 0.35, 0, length - 6.5).turned();
+  Spot bow = foot.moved(-half - 0.35, 0, length - 2.6).turned();
   constexpr double swung = 0.25;
   bow.right = {bow.right.x * std::cos(swung) - bow.right.y * std::sin(swung),
                bow.right.y * std::cos(swung) + bow.right.x * std::sin(swung)};
