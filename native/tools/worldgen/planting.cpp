@@ -309,7 +309,6 @@ void plantShore(const Preset& preset, const Land& land, Planting& out) {
           PlanRow reed =
               rowAt(px, pz, ground, random.between(0.6f, 0.9f + 3 * std::min(bed - 0.5f, 0.15f)), random);
           reed.kind = reeds;
-          reed.y = std::max(reed.y, ground.waterLevel + 0.04f);  // one sees where each stalk leaves the water
           colourLikeGround(land, ground, 0, reed);
           part.grass.push_back(reed);
         }
