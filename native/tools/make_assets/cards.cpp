@@ -490,9 +490,12 @@ void paintReeds(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
   for (int i = 0; i < 130; ++i) {
     const float front = static_cast<float>(i) / 130, side = random.between(-1, 1);
-    const float2 foot = {width * (0.5f + 0.36f * side), height * 0.99f};
+    // They stand in a round clump, seen from a little above: those behind and at its sides end higher.
+    const float round = std::sqrt(1 - side * side);
+    const float2 foot = {width * (0.5f + 0.34f * side), height * (0.90f + 0.075f * round * (2 * front - 1) +
+                                                                  random.between(-0.05f, 0.015f))};
     const float tall = height * random.between(0.5f, 0.95f) * (1 - 0.35f * side * side) * (1 - 0.25f * front);
-    const float lean = width * (0.05f * side + random.between(-0.07f, 0.07f));
+    const float lean = width * (0.10f * side + random.between(-0.08f, 0.08f));
     const pv::float3 light =
         pv::mix(pv::float3{0.36f, 0.44f, 0.19f}, pv::float3{0.55f, 0.50f, 0.28f}, random.unit() * 0.7f) *
         (0.75f + 0.25f * front);

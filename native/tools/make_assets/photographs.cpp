@@ -327,13 +327,13 @@ void makePhotographs(const std::string& folder) {
     void (*make)(const std::string&);
     const char* folder;
   };
-  constexpr Tile tiles[] = {
-      {makeGrass, "textures/terrain/"},      {makeRock, "textures/terrain/"},
-      {makeScree, "textures/terrain/"},      {makeDirt, "textures/terrain/"},
-      {makeAsphalt, "textures/road/"},       {makeVerge, "textures/meadow/"},
-      {makeSetts, "textures/road/"},         {makeSoil, "textures/meadow/"},
-      {makeLitter, "textures/meadow/"},      {makeWater, "textures/water/"},
-      {makeMasonry, "textures/structures/"}, {makeDressedStone, "textures/structures/"}};
+  constexpr Tile tiles[] = {{makeGrass, "textures/terrain/"},      {makeRock, "textures/terrain/"},
+                            {makeScree, "textures/terrain/"},      {makeDirt, "textures/terrain/"},
+                            {makeAsphalt, "textures/road/"},       {makeVerge, "textures/meadow/"},
+                            {makeSetts, "textures/road/"},         {makeSoil, "textures/meadow/"},
+                            {makeLitter, "textures/meadow/"},      {makeWater, "textures/water/"},
+                            {makeMasonry, "textures/structures/"}, {makeDressedStone, "textures/structures/"},
+                            {makeTimber, "textures/structures/"}};
   pv::parallelFor(static_cast<int>(std::size(tiles)),
                   [&](int i) { tiles[i].make(pv::joinPath(folder, tiles[i].folder)); });
 }

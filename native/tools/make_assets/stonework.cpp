@@ -67,18 +67,24 @@ void makeMasonry(const std::string& folder) {
       const auto own = [&](std::uint32_t seed) { return tools::hashUnit(place.stone, place.course, seed); };
       const double rough = 0.010 * (tools::fbm(u * 24, v * 24, 3, 141, 24) - 0.5);
       const auto edge = static_cast<float>(std::min(place.beside, place.above) + rough);
-      const float face = pv::smoothstep01((edge - 0.0035f) / 0.008f);
+      const float face = pv::smoothstep01((edge - 0.0045f) / 0.0035f);
       const auto high = static_cast<float>(inV * bond.courses - place.course);  // 0 at a stone's upper side
       const float round = (1 - pv::smoothstep01((edge - 0.004f) / 0.022f)) * (0.5f - high);
       const float grain = tools::fbm(u * 34, v * 34, 5, 143, 34) - 0.5f;
-      const float tone = 0.40f + 0.17f * own(142) + 0.34f * grain + 0.20f * round;
-      const float warm = 0.075f * (own(144) - 0.30f);
+      // Riders stop a metre before it: it is as rough as what lies on the wall.
+      const float fine = tools::fbm(u * 230, v * 230, 3, 149, 230) - 0.5f;
+      const float pits = pv::smoothstep01((tools::fbm(u * 96, v * 96, 3, 139, 96) - 0.60f) / 0.06f);
+      const float tone =
+          0.42f + 0.15f * own(142) + 0.26f * grain + 0.34f * fine + 0.20f * round - 0.13f * pits;
+      const float warm = 0.065f * (own(144) - 0.10f);
       pv::float3 colour = {tone + warm, tone + 0.15f * warm, tone - warm};
-      const float mortar = 0.30f + 0.16f * grain;
+      const float mortar = 0.30f + 0.16f * grain + 0.30f * fine;
       colour = pv::mix(pv::float3{mortar + 0.02f, mortar, mortar - 0.03f}, colour, face);
       const float moss =
           pv::smoothstep01((tools::fbm(u * 6, v * 6, 4, 148, 6) - 0.56f - 0.12f * face) / 0.10f);
-      picture.blend(x, y, pv::mix(colour, pv::float3{0.25f, 0.29f, 0.14f} * (0.8f + grain), 0.6f * moss), 1);
+      picture.blend(
+          x, y, pv::mix(colour, pv::float3{0.25f, 0.29f, 0.14f} * (0.8f + grain + 1.6f * fine), 0.5f * moss),
+          1);
     }
   }
   save(picture, {134, 128, 114}, folder + "masonry.jpg");
@@ -102,6 +108,22 @@ void makeDressedStone(const std::string& folder) {
     }
   }
   save(picture, {131, 126, 113}, folder + "dressed_stone.jpg");
+}
+
+// Two metres of weathered boards, whose grain runs along the picture.
+void makeTimber(const std::string& folder) {
+  Painter picture(size, size, Painter::Edges::Wrap);
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      const double u = static_cast<double>(x) / size, v = static_cast<double>(y) / size;
+      const double bent = v + 0.012 * (tools::fbm(u * 4, v * 4, 2, 171, 4) - 0.5);
+      const float grain = tools::fbm(u * 4, bent * 128, 3, 172, 4) - 0.5f;
+      const float crack = pv::smoothstep01((tools::fbm(u * 6, bent * 60, 2, 173, 6) - 0.68f) / 0.05f);
+      const float light = 0.48f + 0.30f * grain - 0.16f * crack;
+      picture.blend(x, y, {light + 0.02f, light, light - 0.03f}, 1);
+    }
+  }
+  save(picture, {131, 126, 113}, folder + "timber.jpg");
 }
 
 // 2.4 m of a cobbled road: setts of 10 by 14 cm, worn round, with earth between them.

@@ -32,7 +32,7 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   if (ground.shore > -11) {
     const float beach =
         land.stream() ? 1
-                      : 3.4f + 6 * smoothstep01((tools::fbm(x / 38, z / 38, 2, seed + 14) - 0.36f) / 0.28f);
+                      : 4.6f + 5 * smoothstep01((tools::fbm(x / 38, z / 38, 2, seed + 14) - 0.36f) / 0.28f);
     pebbles =
         smoothstep01((ground.shore - 0.2f + beach + 2.2f * tools::fbm(x / 4, z / 4, 2, seed + 12)) / 1.1f);
   }
@@ -66,7 +66,7 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const float washed = land.stream() ? 1.3f : 2.5f + 2.6f * tools::fbm(x / 5, z / 5, 2, seed + 15);
   const float wet = smoothstep01((ground.shore + washed) / 1.2f);
   const float drift = land.stream() ? 0 : pebbles * (tools::fbm(x / 7, z / 7, 3, seed + 16) - 0.5f);
-  cover.colour = cover.colour * (1 - 0.5f * wet) * (1 + 1.3f * drift) *
+  cover.colour = cover.colour * (1 - 0.6f * wet) * (1 + 1.3f * drift) *
                  (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
   return cover;
 }

@@ -20,10 +20,11 @@ constexpr VergeLine besideAsphalt[] = {{roadHalfWidth, 0, 1}, {5.6f, 0.55f, 0}};
 // Below a frame that is wider than its asphalt the verge begins where that may end.
 constexpr VergeLine besidePainted[] = {{2.8f, 0.03f, 1}, {paintedHalfWidth, 0.07f, 0.90f}, {6.2f, 0.52f, 0}};
 
-// There a footway lies in place of the verge.
-bool onBridge(const Preset& preset, const RoadRow& row) {
+// Metres beyond the end of a bridge's footway, which lies in place of the verge: less than 0 on it.
+float beyondBridge(const Preset& preset, const RoadRow& row) {
+  if (preset.streamAt == 0) return 1e6f;
   const double away = std::abs(row.v * metresPerV - static_cast<double>(preset.streamAt));
-  return preset.streamAt > 0 && away < bridgeHalfSpan + 1.1;
+  return static_cast<float>(away) - bridgeHalfSpan - 1.1f;
 }
 
 // Both sides of one row, the left one first, each from left to right.
@@ -31,11 +32,14 @@ template <std::size_t lines>
 void addVerge(const Preset& preset, const VergeLine (&verge)[lines], const std::vector<RoadRow>& rows,
               RoadStrip& out) {
   for (std::size_t i = 0; i < rows.size(); ++i) {
+    // The footway leads onto level ground.
+    const float falls = pv::mix(0.12f, 1.0f, pv::smoothstep01((beyondBridge(preset, rows[i]) - 1) / 9));
     for (std::size_t k = lines; k-- > 0;)
-      out.add(rows[i].beside(-verge[k].beside, verge[k].drop), rows[i], verge[k].u);
-    for (const VergeLine& line : verge) out.add(rows[i].beside(line.beside, line.drop), rows[i], line.u);
+      out.add(rows[i].beside(-verge[k].beside, falls * verge[k].drop), rows[i], verge[k].u);
+    for (const VergeLine& line : verge)
+      out.add(rows[i].beside(line.beside, falls * line.drop), rows[i], line.u);
     if (i + 1 == rows.size()) return;
-    if (onBridge(preset, rows[i]) && onBridge(preset, rows[i + 1])) continue;
+    if (std::max(beyondBridge(preset, rows[i]), beyondBridge(preset, rows[i + 1])) < 0) continue;
     for (std::size_t k = 0; k + 1 < 2 * lines; ++k) {
       if (k + 1 != lines) out.quad(i * 2 * lines + k, 2 * lines);
     }

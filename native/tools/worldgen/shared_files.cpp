@@ -33,8 +33,8 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
     add("/assets/wildlife/",
         {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
   if (preset.venue) add("/textures/structures/", {"banner.png", "boards.png", "flags.png"});
-  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg"});
-  if (preset.lake || preset.streamAt > 0) add("/textures/structures/", {"dressed_stone.jpg"});
+  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg", "dressed_stone.jpg"});
+  if (preset.lake) add("/textures/structures/", {"timber.jpg"});
   if (preset.painted) add("/textures/env/", {"grass.png", "rock.png", "stone.png", "plants.png"});
   return files;
 }

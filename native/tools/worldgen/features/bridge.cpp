@@ -14,7 +14,8 @@ constexpr int halfSpan = static_cast<int>(bridgeHalfSpan), piece = 2;  // metres
 // Metres from the road's middle, and above it. Low walls, so that riders see the stream.
 constexpr double inner = 5.30, outer = 5.78, wallTop = 0.42, under = wallTop - piece;
 constexpr double copingHeight = 0.11, footwayTop = 0.10, gutterTop = 0.004;
-constexpr int ramp = 3;  // metres from each end of the footway down into the verge
+constexpr int last = halfSpan + 1;  // metres from the middle to where the footway ends
+constexpr int ramp = 3;             // metres before that it begins to sink to the verge's height
 constexpr double kerb = vergeOnBridge;
 
 enum Stone { laid, dressed, darker, mossy, warmer, worn, mortar };
@@ -58,12 +59,12 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
                from.z + (to.z - from.z) * joint},
               {to.x, to.y - height / 2, to.z}, static_cast<float>(height / 2), static_cast<float>(halfWidth));
   };
-  // The footway's surface: along counts metres from the bridge's middle. Beyond its ends it sinks below the verge.
-  const auto paved = [&](double along, double x, double top, double end = -0.5) {
+  // The footway's surface: along counts metres from the bridge's middle.
+  const auto paved = [&](double along, double x, double top, double sunk = 0.07) {
     const int m = static_cast<int>(std::floor(along));
     const Spot near = place(m), far = place(m + 1);
-    const double share = along - m, beyond = std::max(std::abs(along) - halfSpan, 0.0) / ramp;
-    const double y = top + beyond * (end - top);
+    const double share = along - m, down = std::max(std::abs(along) - (last - ramp), 0.0) / ramp;
+    const double y = top - down * sunk;
     const pv::double3 a = near.point(x, y, 0), b = far.point(x, y, 0);
     return pv::double3{a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share, a.z + (b.z - a.z) * share};
   };
@@ -74,21 +75,20 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
       stone(m, place(m).point(x, top, 0), place(m + 1).point(x, top, 0), copingHeight,
             (outer - inner) / 2 + 0.05);
     }
-    const auto slab = [&](double begin, double end, double from, double to, double top, double sunk) {
+    const auto slab = [&](double begin, double end, double from, double to, double top, double sunk = 0.07) {
       const double left = side * (side < 0 ? to : from), right = side * (side < 0 ? from : to);
       list.slab(paved(begin, left, top, sunk), paved(begin, right, top, sunk), paved(end, right, top, sunk),
                 paved(end, left, top, sunk));
     };
-    constexpr int last = halfSpan + ramp, thirds = 3;
+    constexpr int thirds = 3;
     for (int m = -last; m < last; ++m) {
-      const bool level = m >= -halfSpan && m < halfSpan;
       const double x = side * (kerb + flags) / 2;
-      stone(m, paved(m, x, footwayTop), paved(m + 1, x, footwayTop), level ? 0.34 : 0.14, (flags - kerb) / 2);
+      stone(m, paved(m, x, footwayTop), paved(m + 1, x, footwayTop), 0.34, (flags - kerb) / 2);
       // The gutter, and the bed on which the flags lie.
       list.use(darker);
-      slab(m, m + 1, roadHalfWidth, kerb + 0.01, gutterTop, -0.1);
+      slab(m, m + 1, roadHalfWidth, kerb + 0.01, gutterTop, 0);
       list.use(mortar);
-      slab(m, m + 1, flags, inner, footwayTop - 0.007, -0.507);
+      slab(m, m + 1, flags, inner, footwayTop - 0.007);
       // Flags in three rows, none beside the joint of another. In thirds, so that all bend where the ramp begins.
       for (int row = 0; row < thirds; ++row) {
         const double from = flags + row * third, tone = own(m, from * side, 3);
@@ -96,8 +96,18 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
         for (int part = row; part < row + thirds; ++part) {
           const double begin = m + part / 3.0, end = m + (part + 1) / 3.0;
           if (end > last + 0.01) break;
-          slab(begin + (part == row ? joint : 0), end, from + joint, from + third - joint, footwayTop, -0.5);
+          slab(begin + (part == row ? joint : 0), end, from + joint, from + third - joint, footwayTop);
         }
+      }
+    }
+    // A kerb of three stones across each end.
+    for (const double end : {-1.0, 1.0}) {
+      constexpr double half = 0.13, deep = 0.6, length = (outer + 0.1 - kerb) / 3;
+      for (int k = 0; k < 3; ++k) {
+        const auto corner = [&](double x) {
+          return paved(end * (last - half + 0.02), side * x, footwayTop + 0.006);
+        };
+        stone(k, corner(kerb + k * length), corner(kerb + (k + 1) * length), deep, half);
       }
     }
   }

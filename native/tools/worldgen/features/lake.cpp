@@ -133,17 +133,17 @@ void addLake(const Land& land, const GroundMesh& surface, const Road& road, doub
 }
 
 namespace {
-enum Timber { grey, brown, bleached, paint, rim };
+enum Timber { grey, brown, bleached, paint, rim, pale };
 
 // From the bow along z. It floats: its floor lies above the water, which would else be seen inside.
 void addBoat(StructureList& list, const Spot& bow) {
   constexpr int parts = 7;
-  constexpr double length = 4.2, floor = 0.06;
+  constexpr double length = 4.8, floor = 0.08;
   const auto rib = [&](int part, double side, double share,
                        double inset) {  // share: 0 at the keel, 1 at the rim
     const double along = static_cast<double>(part) / parts,
-                 wide = 0.72 * std::pow(std::sin(3.14159265 * (0.04 + 0.80 * along)), 0.75) - inset,
-                 sheer = 0.40 + 0.22 * (1 - along) * (1 - along) + 0.06 * along;
+                 wide = 0.92 * std::pow(std::sin(3.14159265 * 0.83 * along), 0.75) - inset,
+                 sheer = 0.52 + 0.42 * (1 - along) * (1 - along) + 0.08 * along;
     return bow.point(side * std::max(wide, 0.0) * (0.62 + 0.38 * share),
                      floor + (sheer - floor) * share - 0.16 * (1 - share) * (inset > 0 ? 0 : 1),
                      length * along);
@@ -156,20 +156,27 @@ void addBoat(StructureList& list, const Spot& bow) {
                   rib(far, side, high, inset));
       };
       list.use(paint);
-      strip(0, 0.8, 0);
+      strip(0, 0.76, 0);
       list.use(rim);
-      strip(0.8, 1, 0);
+      strip(0.76, 1, 0);
       list.use(brown);
       strip(0, 1, 0.03);
-      list.beam(rib(part, side, 1, 0.01), rib(part + 1, side, 1, 0.01), 0.02f, 0.03f);
+      list.use(pale);
+      list.beam(rib(part, side, 1, 0.01), rib(part + 1, side, 1, 0.01), 0.025f, 0.045f);
+      list.use(brown);
     }
     list.quad(rib(part, -1, 0, 0.03), rib(part, 1, 0, 0.03), rib(part + 1, 1, 0, 0.03),
               rib(part + 1, -1, 0, 0.03));
   }
-  list.use(grey);
-  for (const double seat : {1.1, 2.2, 3.5}) list.box(bow.moved(0, 0.30, seat), {0.62f, 0.02f, 0.13f});
-  list.use(rim);
-  list.box(bow.moved(0, 0.24, length * 0.995), {0.40f, 0.22f, 0.02f});
+  list.use(pale);  // a small deck closes the bow
+  list.quad(rib(0, -1, 1, 0), rib(1, -1, 1, 0), rib(1, 1, 1, 0), rib(0, 1, 1, 0));
+  list.quad(rib(1, -1, 1, 0.02), rib(1, -1, 0, 0.02), rib(1, 1, 0, 0.02), rib(1, 1, 1, 0.02));
+  for (const double seat : {1.3, 2.6, 4.0}) list.box(bow.moved(0, 0.44, seat), {0.74f, 0.025f, 0.15f});
+  list.beam(bow.point(0, -0.1, 0.10), bow.point(0, 1.04, -0.05), 0.05f, 0.05f);  // the stem
+  for (const double side : {-1.0, 1.0})                                          // oars, laid over the seats
+    list.tube(bow.point(side * 0.30, 0.50, 1.1), bow.point(side * 0.42, 0.68, length + 0.2), 0.028f);
+  list.use(paint);
+  list.box(bow.moved(0, 0.26, length * 0.995), {0.50f, 0.28f, 0.025f});
 }
 }  // namespace
 
@@ -189,12 +196,17 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
   const Spot foot = {{road.x + out.x * (shore - 3), level, road.z + out.y * (shore - 3)}, {out.y, -out.x}};
   StructureList list;
   tools::Random random(preset.seed + 120);
-  constexpr double deck = 0.62, length = 17, half = 0.85, board = 0.23;
-  for (double z = 0; z < length; z += board) {
-    list.use(random.chance(0.3f) ? brown : grey);
-    list.box(
-        foot.moved(0.03 * random.unit(), deck - 0.012 * random.unit(), z),
-        {static_cast<float>(half) + 0.04f * random.unit(), 0.025f, static_cast<float>(board) / 2 - 0.008f});
+  constexpr double deck = 0.62, length = 17, half = 0.85, board = 0.34, plank = 3.4;
+  // Planks along it: from the road one sees it so flat that those across would only flicker.
+  for (int row = 0; row < 5; ++row) {
+    for (double from = -plank * 0.4 * row; from < length; from += plank) {
+      const double begin = std::max(from, 0.0), end = std::min(from + plank, length);
+      if (end <= begin) continue;
+      const float tone = random.unit();
+      list.use(tone < 0.3f ? brown : tone < 0.7f ? grey : bleached);
+      list.beam(foot.point((row - 2) * board, deck, begin + 0.01), foot.point((row - 2) * board, deck, end),
+                0.025f, static_cast<float>(board) / 2 - 0.012f);
+    }
   }
   for (const double x : {-half + 0.15, half - 0.15}) {
     list.use(brown);
@@ -204,7 +216,12 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
       list.post(foot.moved(x + std::copysign(0.2, x), -2, z), 0.085f,
                 static_cast<float>(2 + deck + 0.18 + 0.35 * random.unit()));
   }
-  addBoat(list, foot.moved(-half - 1.25, 0, length - 6.5));
+  // Tied to it by the bow, so that one looks into it from the road.
+  Spot bow = foot.moved(-half - 0.35, 0, length - 2.6).turned();
+  constexpr double swung = 0.25;
+  bow.right = {bow.right.x * std::cos(swung) - bow.right.y * std::sin(swung),
+               bow.right.y * std::cos(swung) + bow.right.x * std::sin(swung)};
+  addBoat(list, bow);
   // What the water has brought lies where it ends, grey from the sun.
   list.use(bleached);
   for (int log = 0; log < 26; ++log) {
@@ -235,7 +252,7 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
   const auto material = [](const char* id, double r, double g, double b) {
     return pv::Json::object()
         .set("id", id)
-        .set("diff", "/textures/structures/dressed_stone.jpg")
+        .set("diff", "/textures/structures/timber.jpg")
         .set("tileM", 2)
         .set("tint", pv::Json::array().push(r).push(g).push(b));
   };
@@ -247,8 +264,9 @@ void addJetty(const Preset& preset, const Land& land, tools::PackWriter& pack) {
                             .push(material("grey", 0.95, 0.86, 0.78))
                             .push(material("brown", 0.70, 0.54, 0.42))
                             .push(material("bleached", 1.05, 0.99, 0.93))
-                            .push(material("paint", 1.9, 1.9, 1.9))
-                            .push(material("rim", 0.30, 0.62, 0.85)))
+                            .push(material("paint", 0.95, 0.16, 0.10))
+                            .push(material("rim", 1.9, 1.85, 1.7))
+                            .push(material("pale", 1.35, 1.05, 0.72)))
       .set("spans", pv::Json::array().push(pv::Json::object().set("d0", along - 10).set("d1", along + 10)));
   list.write("bridges", preset.shift, preset.lift, meta, pack);
 }

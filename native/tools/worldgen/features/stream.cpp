@@ -134,6 +134,11 @@ void Stream::shape(double x, double z, Ground& ground) const {
     if (beyond < 6) valley = std::max(valley, level + std::min(0.6f * beyond, 0.5f - 0.25f * beyond));
   }
   ground.height = pv::mix(ground.height, valley, cut);
+  // Below a footway the ground lies so deep that no grass grows through it.
+  const double dx = x - bridge_.x, dz = z - bridge_.z;
+  if (away > halfWidth && ground.road.distance < 5.7f &&
+      std::abs(dx * ahead_.x + dz * ahead_.y) < bridgeHalfSpan + 1)
+    ground.height -= 0.9f;
 }
 
 // Vertices of water with all that its shader wants to know.

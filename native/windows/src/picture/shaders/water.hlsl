@@ -125,7 +125,7 @@ Surface openWaterAt(WaterOut i, Spot s) {
   o.foam = saturate(0.8 * band * smoothstep(0.35, 0.85, threads) +
                     white * smoothstep(0.75 - 0.75 * white, 0.95 - 0.25 * white, threads));
   o.alpha *= smoothstep(-1.2, 0, shore + 1);
-  o.rim = smoothstep(0, lake ? 0.22 : 0.09, i.water.x);
+  o.rim = smoothstep(0, 0.09, i.water.x);
   return o;
 }
 
@@ -160,9 +160,10 @@ float2 pictureOf(float3 world, float3 r) {
 }
 
 // The picture that a surface mirrors: waves draw it out towards the viewer.
-float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
+// high: the share of small waves, too steep for the picture: they mirror the sky far above it.
+float3 mirroredPicture(float3 world, float3 r, float spread, float high, float2 pixel) {
   r.y = max(r.y, 0.004);
-  float3 made = gradeOnly(mirrored(r), pixel), c = 0;
+  float3 made = gradeOnly(mirrored(normalize(r + float3(0, 2 * high, 0))), pixel), c = 0;
   const int looks = 8;
   for (int k = 0; k < looks; k++) {
     float wave = k / (looks - 1.0);
@@ -171,7 +172,7 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
     at.x = 1 - abs(1 - abs(at.x));
     c += lerp(made, tDrawn.SampleLevel(sClamp, saturate(at), 0).rgb, saturate(12 * at.y)) / looks;
   }
-  return c;
+  return lerp(c, made, high);
 }
 
 // Water over its bed, all in the colours of the picture.
@@ -188,15 +189,15 @@ float4 overPicture(WaterOut i, Surface o, float3 v, float3 body, float3 foam, fl
   r = normalize(r * float3(1, 1 + 1.2 * sunless, 1));  // waves lean towards the eye: a shore's mirror is shorter than it
   // By night lights are drawn out into long streaks.
   float spread = lerp(0.008, 0.09, ruffled) * smoothstep(2, 90, dist) + 0.25 * f.n.on.y;
-  float3 picture = mirroredPicture(i.world, r, spread, i.pos.xy);
+  float3 picture = mirroredPicture(i.world, r, spread, lake ? lerp(0.15, 0.45, ruffled) * (1 - sunless) : 0, i.pos.xy);
   // Before the evening's sky a shore's mirror is darker than the shore, over which the air glows.
   picture *= lerp(1, lerp(0.65, 1, smoothstep(0.12, 0.30, luminance(picture))), afterSunset());
 
   // Its bed is bent by the waves; red is the first to go with depth.
   float2 own = i.pos.xy / f.misc.zw + o.n.xz * 0.05 * saturate(depth) * saturate(8 / dist);
-  float way = depth * (1 + 1 / max(v.y, 0.25));
+  float way = depth * (1 + 1 / sqrt(1 - 0.56 * (1 - v.y * v.y)));  // light goes down steeper than one looks
   float3 through = exp(-way * float3(1.5, 0.55, 0.62) / d.a.w * 2);
-  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.7, saturate(6 * depth));
+  float3 bed = tDrawn.SampleLevel(sClamp, own, 0).rgb * lerp(1, 0.6, saturate(12 * depth));  // wet
   float3 c = lerp(finish(body * 0.55, i.world, i.pos.xy), bed, through * d.b.w);
   c = lerp(c, picture, fresnel) + bright;
   // Far off the foam along a shore would be a row of dots.
