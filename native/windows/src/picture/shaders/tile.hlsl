@@ -198,7 +198,7 @@ LandOut mark_v(LandIn i) {
   // What stands on a road's middle (its upper border knows its height) is as high as a line is wide.
   if (i.normal.z > 0.75) i.pos.y -= (i.normal.x - min(i.normal.x, 0.0017 * away)) * d.e.w;
   LandOut o = land_v(i);
-  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.04, lerp(0.03, 0.13, saturate(away / 300 - 1)), d.e.w)));
+  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.04, lerp(0.03, 0.15, saturate(away / 200 - 1.2)), d.e.w)));
   return o;
 }
 
