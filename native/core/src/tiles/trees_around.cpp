@@ -83,12 +83,13 @@ std::vector<PlacedTree> modelTrees(const TileTerrain& terrain, const Cover& cove
     for (int column = 1; column < coverSize - 1; column += block) {
       const auto chance = [&](int what) { return static_cast<float>(hash01(column, row, what)); };
       const float wood = woodAt(column, row);
-      if (chance(84) >= 1.5f * wood + 0.012f) continue;
+      const double glades = valueNoise(column / 17.0, row / 17.0, 33, 2);
+      if (chance(84) >= (glades < 0.36 ? 0.3f : 1.5f) * wood + 0.012f) continue;
       const float x = (static_cast<float>(column) + (chance(85) - 0.5f) * block) * coverCell;
       const float z = -(static_cast<float>(row) + (chance(86) - 0.5f) * block) * coverCell;
       trees.push_back({.at = {x, terrain.viewHeight(x, z), z},
                        .scale = (0.7f + 0.6f * chance(87)) * (0.8f + 0.2f * wood),
-                       .kind = chance(88)});
+                       .kind = static_cast<float>(valueNoise(column / 45.0, row / 45.0, 34, 3))});
     }
   }
   return trees;

@@ -28,7 +28,7 @@ bool hidesRoad(const tile::PlacedTree& tree, const tile::RoadDistance& road) {
     return std::clamp(pv::toInt32(metres / tile::coverCell + 0.5f), 0, tile::coverSize - 1);
   };
   const std::size_t at = tile::coverIndex(cell(tree.at.x), cell(-tree.at.z));
-  return at < road.size() && road[at] < (tree.row ? 40 : 32);  // metres
+  return at < road.size() && road[at] < 40;  // metres
 }
 
 }  // namespace

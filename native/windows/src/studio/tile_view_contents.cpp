@@ -130,11 +130,8 @@ bool TileView::makeCards() {
     const Picture& picture = pictures_[which];
     constexpr float ownLight = 0.62f;  // pictures with light of their own would glow
     const float tint = tree.tint * (picture.fullTint ? 1 : ownLight), scale = tree.scale * size;
-    // Between others one sees little of a trunk, and nothing of the straight edge that a bush's picture ends with.
-    const bool bush = picture.frameW > picture.frameH;
-    const float rooted = picture.row ? 0 : (bush ? 0.3f : 0.12f) * picture.frameH * scale;
     const float ground = aside.x * tree.rise.x + aside.y * tree.rise.y;
-    byPicture[which].push_back({tree.at.x + aside.x, tree.at.y + ground - rooted, tree.at.z + aside.y,
+    byPicture[which].push_back({tree.at.x + aside.x, tree.at.y + ground, tree.at.z + aside.y,
                                 tree.mirrored ? -scale : scale, picture.frameW, picture.frameH, picture.footU,
                                 picture.row ? -tint : tint, tree.rise});
   };

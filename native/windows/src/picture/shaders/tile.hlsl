@@ -198,7 +198,7 @@ LandOut mark_v(LandIn i) {
   // What stands on a road's middle (its upper border knows its height) is as high as a line is wide.
   if (i.normal.z > 0.75) i.pos.y -= (i.normal.x - min(i.normal.x, 0.0017 * away)) * d.e.w;
   LandOut o = land_v(i);
-  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.04, lerp(0.02, 0.07, saturate(away / 700 - 1)), d.e.w)));
+  o.pos = toClip(lerp(i.pos, f.camPos.xyz, lerp(0.04, lerp(0.03, 0.15, saturate(away / 200 - 1.2)), d.e.w)));
   return o;
 }
 
@@ -231,6 +231,7 @@ struct TreeOut {
   float3 world : WORLD;
   float3 normal : NORMAL;
   float3 tint : TINT;
+  float2 root : ROOT;  // metres from the foot, aside and up
 };
 
 // Single trees give way to rows of them, not all at the same distance: no border is seen.
@@ -263,8 +264,11 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   float steep = row ? 0 : normalize(toEye).y;
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
   float3 top = (float3(0, 1, 0) + float3(across.z, 0, -across.x) * 0.75 * steep * steep) * at.y * i.card.y * size;
-  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + top;
-  o.pos = upright(toClip(world), i.posScale.xyz, top);
+  o.root = float2(at.x - foot, at.y) * i.card.xy * size;
+  float3 world = i.posScale.xyz + across * o.root.x + top;
+  world.y += (1 - at.y) * o.root.x * dot(across.xz, i.rise);  // its lower side lies along the slope
+  // A little nearer: the waves of the ground would cut it off in a straight line.
+  o.pos = upright(toClip(row ? world : lerp(world, f.camPos.xyz, 0.012)), i.posScale.xyz, top);
   o.world = world;
   o.uv = float2(mirrored ? 1 - at.x : at.x, 1 - at.y);
   // As if the crown were round.
@@ -279,41 +283,53 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
 
 float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
-  clip(texel.a - 0.5);
+  // Pictures end in a straight line: below, leaves and grass thin out unevenly, the more the farther from the trunk.
+  float aside = abs(i.root.x), uneven = sin(4.1 * i.root.x + i.world.z) + sin(9.7 * i.root.x);
+  float thin = min(0.07 * aside * aside, 1.6) + 0.35 * min(aside, 1) * (uneven + 1);
+  clip(min(texel.a - 0.5, i.root.y - thin));
   float3 leaves = unpremultiply(texel);
   leaves = lerp(dot(leaves, 0.33), leaves, 0.82);
   float lit = 0.3 + 0.7 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
   return inAir(shown(leaves * i.tint * (0.42 + 1.4 * saturate(lit))), i.world, 30000, daylight());
 }
 
-// --- woods of the model: round crowns, each for many trees, as builders of models set them ---
+// --- woods of the model: crowns, each for many trees, as builders of models set them ---
 
 struct CrownOut {
   float4 pos : SV_Position;
   float2 at : TEXCOORD;  // from its middle, 1 at its border
   float3 green : TINT;
+  float seed : SEED;
 };
 
 CrownOut crown_v(TreeIn i, uint id : SV_VertexID) {
   CrownOut o;
   float3 foot = i.posScale.xyz, own = ofCell(floor(foot.xz));
-  // Around the border, as a strip goes through its corners.
-  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 6.2831853 / d.tint.y + own.x;
+  // Like stands by like: firs, which are points unless one looks down on them, and broad trees, old and young.
+  float like = i.card.x;
+  bool fir = own.y < 0.85 * smoothstep(0.5, 0.66, like) + 0.07;
+  float pointed = fir ? saturate((0.97 + f.camFwd.y) / 0.1) : 0;
+  // Around the border, as a strip goes through its corners; the first is a fir's top.
+  float corner = (id & 1 ? 1 : -1) * float((id + 1) / 2) * 6.2831853 / d.tint.y + (fir ? 1.5707963 : 6 * own.x);
   o.at = float2(cos(corner), sin(corner));
-  float size = 40 * i.posScale.w * saturate(1 - 1.3 * d.e.w);
+  float2 shape = lerp(o.at * (0.84 + 0.32 * frac(own.x * 7 + id * 0.618)) * (own.x > 0.7 ? float2(0.8, 1.3) : float2(1.1, 0.94)),
+                      float2(0.95 * o.at.x * (1 - o.at.y) * 0.62, 1.45 * o.at.y + 0.3), pointed);
+  float size = 40 * i.posScale.w * saturate(1 - 1.3 * d.e.w) * (fir ? 0.8 : 0.54 + 0.8 * own.z * own.z);
   float3 middle = foot + float3(0, 0.7 * size, 0);
-  o.pos = toClip(middle + size * (f.camRight.xyz * o.at.x + f.camUp.xyz * o.at.y * 1.1));
-  float like = 0.5 + 0.5 * sin(0.0043 * foot.x + 2 * sin(0.0031 * foot.z));
-  o.green = lerp(float3(0.030, 0.086, 0.030), float3(0.130, 0.185, 0.036), 0.5 * like + 0.5 * own.y);
-  o.green *= (0.85 + 0.55 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
+  o.pos = toClip(middle + size * (f.camRight.xyz * shape.x + f.camUp.xyz * shape.y));
+  o.green = fir ? float3(0.034, 0.088, 0.044)
+                : lerp(float3(0.044, 0.122, 0.032), float3(0.150, 0.192, 0.040), 0.55 * own.x + 0.9 * saturate(0.65 - like));
+  o.green *= (0.85 + 0.45 * own.z) * landLit(tLight.SampleLevel(sClamp, onTile(foot.xz), 0).rgb, d.c.xyz * 0.8);
+  o.seed = 6.3 * own.x;
   return o;
 }
 
 float4 crown_f(CrownOut i) : SV_Target {
   float3 toEye = -f.camFwd.xyz;
   float3 n = f.camRight.xyz * i.at.x + f.camUp.xyz * i.at.y + toEye * sqrt(saturate(1 - dot(i.at, i.at)));
-  float lit = 0.25 + 0.75 * dot(n, d.c.xyz);
-  return float4(shown(i.green * (0.42 + 1.9 * saturate(lit))), 1);
+  float boughs = sin(5.3 * i.at.x + 2 * i.at.y + i.seed) * sin(6.1 * i.at.y - 1.5 * i.at.x + 2 * i.seed);
+  float lit = 0.25 + 0.75 * dot(n, d.c.xyz) + 0.22 * boughs;
+  return float4(shown(i.green * (0.34 + 1.9 * saturate(lit)) * (0.85 + 0.25 * i.at.y)), 1);
 }
 
 struct ShadeOut {
@@ -330,10 +346,10 @@ ShadeOut shade_v(TreeIn i, uint id : SV_VertexID) {
   float size = abs(i.posScale.w), stands = treesSeen() * standsAt(foot.xz, false, ofCell(floor(foot.xz)).z);
   float2 away = -normalize(d.c.xz), beside = float2(away.y, -away.x);
   float wide = 0.6 * i.card.x * size, reach = max(0.55 * i.card.y * size, wide);
-  float2 aside = away * (reach * (o.at.y + 0.7)) + beside * (wide * o.at.x);
+  float2 aside = away * (reach * (o.at.y + 0.45)) + beside * (wide * o.at.x);
   float3 world = foot + float3(aside.x, dot(aside, i.rise) + 0.8, aside.y);
   o.pos = toClip(lerp(world, f.camPos.xyz, 0.006));  // nearer than the waves of the ground
-  o.dark = 0.45 * stands;
+  o.dark = 0.26 * stands;
   return o;
 }
 
