@@ -737,7 +737,7 @@ float3 eveningRim(float3 world, float3 n, float inside) {
   float2 view = normalize(world.xz - f.camPos.xz + 1e-5), sunward = normalize(f.n.sun.xz + 1e-5);
   float2 aside = n.xz - dot(n.xz, view) * view;
   float before = saturate(0.3 + 0.5 * dot(view, sunward) + 1.4 * dot(aside, sunward)), rim = saturate(1.1 - 1.4 * inside);
-  return luminance(f.hemiSky.rgb) * float3(14, 5.8, 2.9) * (before * rim * rim * afterSunset());
+  return luminance(f.hemiSky.rgb) * float3(14, 5.4, 2.4) * (before * rim * rim * afterSunset());
 }
 
 // Crowns hide most of the evening's sky from what grows below them: on painted land the map tells where they are.
@@ -765,9 +765,9 @@ float3 eveningLeaves(float3 albedo, float3 n, float3 world) {
   float late = afterSunset(), grey = luminance(albedo);
   if (late <= 0) return lerp(albedo, grey, 0.6 * f.n.on.y);
   float green = late * saturate(2.5 * (albedo.g - albedo.b) / max(albedo.g, 0.004));
-  float before = saturate(dot(normalize(world.xz - f.camPos.xz + 1e-5), normalize(f.n.sun.xz + 1e-5)));
+  float before = saturate(0.4 + 0.6 * dot(normalize(world.xz - f.camPos.xz + 1e-5), normalize(f.n.sun.xz + 1e-5)));
   albedo = lerp(albedo, grey * lerp(1, float3(0.94, 0.98, 1.40), green), max(0.28 * late, 0.6 * f.n.on.y));
-  return albedo * (1 + green * before * saturate(n.y) * float3(0.80, 0.46, 0.36));
+  return albedo * (1 + green * before * saturate(n.y) * float3(0.95, 0.45, 0.45));
 }
 
 float3 goldenSun(float3 sun) { return lerp(sun, luminance(sun) * float3(2.0, 1.35, 0.62), goldenHour()); }
