@@ -174,7 +174,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   }
   // By night the moon lights a wood's tops, and a little of its light gets down between them.
   float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
-  float between = low ? 1 : lerp(1, 1.4 + 0.1 * i.uv.y, f.n.on.y);
+  float between = low ? 1 : lerp(1, 1.9 - 0.3 * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * between *
                         lerp(1, low ? 0.75 : 0.26 + 0.56 * i.uv.y, evening),
