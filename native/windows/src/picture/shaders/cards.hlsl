@@ -155,7 +155,8 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     float3 mean = unpremultiply(blurred);
     albedo = alikeWithoutSun(lerp(albedo, mean, 0.4 * evening), mean, 0.16);
     // Where there is so little light dark crowns would be holes in the wood.
-    albedo *= lerp(1, clamp(pow(0.10 / max(luminance(mean * i.tint), 0.001), 0.3), 0.6, 2.5), f.n.on.y);
+    albedo *= lerp(1, clamp(pow(0.09 / max(luminance(mean * i.tint), 0.001), 0.4), 0.45, 2.5),
+                   f.n.on.y * saturate(3 * blurred.a - 0.6));  // thin tips have no mean of their own
     albedo *= lerp(1, lerp(float3(0.93, 0.99, 1.10), float3(0.95, 1.10, 1.45), i.uv.y), evening);  // cool light from above
   }
   float around = 1;
@@ -173,7 +174,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   }
   // By night the moon lights a wood's tops, and a little of its light gets down between them.
   float moonlit = low ? 1 : lerp(1, 0.1 + 0.5 * i.uv.y * i.uv.y, f.n.on.y);
-  float between = low ? 1 : lerp(1, 1.4 + 0.3 * i.uv.y, f.n.on.y);
+  float between = low ? 1 : lerp(1, 1.9 - 0.3 * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * between *
                         lerp(1, low ? 0.75 : 0.34 + 0.66 * i.uv.y, evening),
