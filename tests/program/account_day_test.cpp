@@ -94,10 +94,15 @@ TEST(account_day, aServerInTroubleIsAskedNowAndThen) {
   day.rideElsewhere("elsewhere");
   day.server.queue(R"([{"for": "GET /api/activities/elsewhere", "status": 500, "times": 100000}])");
   day.start();
+  // First the list of rides has to be read, by a thread of its own.
+  std::ptrdiff_t asked = 0;
+  EXPECT_TRUE(support::within([&] {
+    day.after(1);
+    asked = day.requestsFor("GET /api/activities/elsewhere");
+    return asked > 0;
+  }));
   day.after(60);
-  const std::ptrdiff_t asked = day.requestsFor("GET /api/activities/elsewhere");
-  EXPECT_GE(asked, 1);
-  EXPECT_LE(asked, 5);
+  EXPECT_LE(asked + day.requestsFor("GET /api/activities/elsewhere"), 5);
 }
 
 // The first request without an answer ended each turn, and what lay on the disk waited behind it.
