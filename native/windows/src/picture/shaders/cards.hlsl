@@ -157,7 +157,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     // Where there is so little light dark crowns would be holes in the wood.
     albedo *= lerp(1, clamp(pow(0.09 / max(luminance(mean * i.tint), 0.001), 0.4), 0.45, 2.5),
                    f.n.on.y * saturate(3 * blurred.a - 0.6));  // thin tips have no mean of their own
-    albedo *= lerp(1, lerp(float3(0.93, 0.99, 1.10), float3(0.95, 1.10, 1.45), i.uv.y), evening);  // cool light from above
+    albedo *= lerp(1, lerp(float3(0.93, 0.99, 1.10), float3(0.90, 1.10, 1.18), i.uv.y), evening);  // cool light from above
   }
   float around = 1;
   if (!PLAIN && d.e.x > 0.5) {
@@ -177,7 +177,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   float between = low ? 1 : lerp(1, 1.9 - 0.3 * i.uv.y, f.n.on.y);
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * between *
-                        lerp(1, low ? 0.75 : 0.34 + 0.66 * i.uv.y, evening),
+                        lerp(1, low ? 0.75 : 0.26 + 0.48 * i.uv.y, evening),
                     low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y) * (1 - 0.7 * f.n.on.y), 0.6 * evening), 0, moonlit);
   if (d.a.y > 2 * grassHeight) c += lampOnLeaves(albedo * i.tint, i.world);
   if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);

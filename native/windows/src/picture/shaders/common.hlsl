@@ -513,10 +513,10 @@ float3 finish(float3 col, float3 world, float2 pixel) {
   float late = afterSunset(), sunless = max(late, f.n.on.y);
   if (!PLAIN && sunless > 0) {
     // Mist lies on the meadows: what is higher than one's head stands out of it.
-    float mist = (1 - exp(-dist / lerp(700, 320, late))) * exp(-max(v.y + 1, 0) / (9 + 9 * late + 0.01 * dist));
+    float mist = (1 - exp(-dist / lerp(700, 520, late))) * exp(-max(v.y + 1, 0) / (9 + 9 * late + 0.01 * dist));
     float3 glow = eveningHorizon(v), air = 0.25 * nightAir(f.fog.rgb, 0);
     glow = 0.7 * luminance(f.fog.rgb) * lerp(luminance(glow) * float3(0.92, 0.95, 1.25), glow, 0.2);
-    col = lerp(col, lerp(air, glow, late), lerp(0.08, 0.5, late) * sunless * mist);
+    col = lerp(col, lerp(air, glow, late), lerp(0.08, 0.42, late) * sunless * mist);
   }
   return gradeOnly(atmosphere(col, min(dist, 12000), v / dist), pixel);
 }
@@ -575,8 +575,9 @@ float3 lampOnLeaves(float3 leaf, float3 world) {
   float dist = max(length(v), 0.05), far = dist / f.n.headDir.w;
   float ahead = dot(normalize(v.xz + 1e-5), normalize(f.n.headDir.xz)), end = saturate(1 - far / 2.6);
   float beam = exp(-12 * (1 - ahead) - 5 * max(v.y / dist - 0.02, 0)) * end * end / (0.15 + far * far);
-  leaf /= 1 + 6 * luminance(leaf);  // or pale bushes would glow beside dark crowns
-  return leaf * float3(0.92, 1.0, 0.50) * (0.20 * f.n.head.w * beam / eyesOpen());
+  float light = luminance(leaf);
+  leaf *= smoothstep(0.01, 0.16, light) / (1 + 6 * light);  // or pale bushes would glow beside dark crowns
+  return leaf * float3(0.86, 1.0, 0.52) * (0.17 * f.n.head.w * beam / eyesOpen());
 }
 
 // --- shadows ---

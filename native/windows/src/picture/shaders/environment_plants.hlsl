@@ -152,8 +152,8 @@ float4 plantColour(PlantOut i, float least) {
     c = alikeWithoutSun(c, around * around, 0.10);
     // Too little light is left to have a dark side.
     n = normalize(lerp(n, float3(0, 1, 0), 0.6 * evening));
-    c *= lerp(1, 0.65 + 0.5 * i.corner.y, evening) * lerp(1, (0.85 - 0.05 * i.corner.y) * lerp(0.7, 1.4, i.look.y / 255.0), f.n.on.y);
-    if (evening > 0) rim = luminance(c) * eveningRim(i.world, normalize(i.normal), blurred.a);
+    c *= lerp(1, (0.30 + 0.28 * i.corner.y) * float3(0.84, 1.04, 0.92), evening) * lerp(1, (0.85 - 0.05 * i.corner.y) * lerp(0.7, 1.4, i.look.y / 255.0), f.n.on.y);
+    if (evening > 0) rim = 0.6 * luminance(c) * eveningRim(i.world, normalize(i.normal), blurred.a);
     rim += lampOnLeaves(c, i.world);
   }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;
