@@ -563,7 +563,8 @@ float3 headLight(float3 n, float3 world) {
   // What stands upright faces the lamp, but what it stands on is rough and gets nearly as much.
   // It counts as soon as the sun is down, also below a moon, and is warm beside the evening's blue.
   float3 seen = lerp(1, float3(4.6, 3.8, 2.7), afterSunset()) / eyesOpen();
-  beam *= 1 + 5 * smoothstep(0.7, 0.2, abs(n.y));  // posts, trunks and signs stand out of the dark
+  // Posts, trunks and signs stand out of the dark. Without a graphics card crowns would too, each in one tone.
+  if (!PLAIN) beam *= 1 + 5 * smoothstep(0.7, 0.2, abs(n.y));
   return float3(1.12, 0.92, 0.66) * f.n.head.w * beam * above * (0.20 * dot(n, -l) + 0.20) * seen;
 }
 
@@ -577,7 +578,7 @@ float3 lampOnLeaves(float3 leaf, float3 world) {
   float beam = exp(-12 * (1 - ahead) - 5 * max(v.y / dist - 0.02, 0)) * end * end / (0.15 + far * far);
   float light = luminance(leaf);
   leaf *= smoothstep(0.01, 0.16, light) / (1 + 6 * light);  // or pale bushes would glow beside dark crowns
-  return leaf * float3(0.86, 1.0, 0.52) * (0.17 * f.n.head.w * beam / eyesOpen());
+  return leaf * float3(0.86, 1.0, 0.52) * ((PLAIN ? 0.08 : 0.17) * f.n.head.w * beam / eyesOpen());
 }
 
 // --- shadows ---
