@@ -221,6 +221,7 @@ ImportedRoute importGpxRoute(std::string_view bytes, const std::string& fallback
   const bool level = route.elevation == ElevationSource::none;
   if (!level) route.smoothingPasses = road.smoothElevations();
   joinPasses(road, level ? JoinHeights::no : JoinHeights::yes);
+  openHairpins(road);
   road.describe(route);
   return route;
 }

@@ -21,7 +21,7 @@ constexpr std::size_t nameCharacters = 80;
 
 // By which import a summary was made. To be raised when the same file comes out differently.
 constexpr const char* importKey = "import";
-constexpr int thisImport = 3;
+constexpr int thisImport = 4;
 
 std::string_view textOf(const Bytes& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
