@@ -78,6 +78,7 @@ void followOpenRoad(App& app) {
   }
   letTexturesGo(app, now);
   if (road.world.empty() || road.ahead || now - road.since < glance) return;
+  applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
   road.ahead = std::make_shared<WorldAhead>(road.world);
   app.stageWork.post(
       [ahead = road.ahead, order = worldOrder(app, road.world, app.stores.stages())] { ahead->make(order); });
