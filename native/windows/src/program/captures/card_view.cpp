@@ -166,7 +166,7 @@ std::optional<CardView> Search::judge(const pv::double3& eye, const Panorama& ar
   judgeRoad(eye, around, view);
   const double balance = std::clamp(1 - std::abs(view.sky - wantedSky) * 0.5 / wantedSky, 0.5, 1.0);
   view.score =
-      (0.20 * view.relief + 0.12 * view.skyline + 0.18 * view.depth + 0.10 * view.facing + 0.40 * view.road) *
+      (0.28 * view.relief + 0.18 * view.skyline + 0.20 * view.depth + 0.12 * view.facing + 0.22 * view.road) *
       balance * (1 - 0.6 * edges / window);
   return view;
 }

@@ -84,7 +84,8 @@ int runScreenCapture(App& app) {
               std::ranges::count_if(worlds, [](const auto& world) { return world.smallPicture >= 0; }));
   section.set("summary", app.knownRoads.road(app.road.world()).profile != nullptr);
   section.set("imperial", app.rider.imperial());
-  section.set("screenIndex", static_cast<int>(app.ui.page));
+  section.set("screenIndex", static_cast<int>(app.ui.page))
+      .set("dialog", static_cast<int>(app.ui.topSheet()));
   pv::Json roads = pv::Json::array();
   for (const RouteEntry& road : app.roads.all()) {
     const RouteProfile& profile = road.profile;
