@@ -60,7 +60,8 @@ class Maker {
     }
     if (!from_.rider.empty() && library_.account == from_.rider) lists.accountRows = library_.rows();
     lists.hidden = library_.tombstones;
-    for (const auto& [owner, ids] : library_.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
+    if (from_.rider.empty())
+      for (const auto& [owner, ids] : library_.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
     if (from_.importer) lists.importedRides = from_.importer->rides();
     if (from_.trainingLog) lists.trainingLogRides = from_.trainingLog->importedRides();
     for (auto* rides : {&lists.localRides, &lists.importedRides, &lists.trainingLogRides})
