@@ -57,6 +57,7 @@ struct HistoryState {
   RideImporter importer;
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;           // of the rider, on this PC
+  bool ftpKnown = false;
   double maxHr = 0, restHr = 0;             // by which the list was made
   std::string listedFor;                    // the rider whose list it is
   bool listWanted = false;                  // something has changed since the list was begun
