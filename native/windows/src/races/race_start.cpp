@@ -90,6 +90,7 @@ void RaceRide::startJoined(RaceStart& start) {
   start.category = race.field.category;
   start.count = race.field.count;
   start.solo = false;
+  start.riders = race.riders;
   start.startAtMs = race.startsAtMs;
   start.hasStartAt = true;
   if (race.startsAtMs > wallMs() + 1000) race_.pen.opensAtMs = race.startsAtMs;
