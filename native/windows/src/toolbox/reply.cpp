@@ -9,6 +9,8 @@ namespace {
 
 constexpr int tooLarge = 413;
 
+}  // namespace
+
 // No service answers with one. A road's file begins with "<" as well.
 bool isWebPage(const platform::HttpHead& head, std::string_view body) {
   if (pv::toLower(platform::findHeader(head, "Content-Type")).starts_with("text/html")) return true;
@@ -17,8 +19,6 @@ bool isWebPage(const platform::HttpHead& head, std::string_view body) {
   const std::string start = pv::toLower(body.substr(0, 14));
   return start.starts_with("<html") || start.starts_with("<!doctype html");
 }
-
-}  // namespace
 
 Reply replyOf(int httpStatus) {
   switch (httpStatus) {
