@@ -9,6 +9,7 @@
 #include "history/ride_rows.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
+#include "pv/rides/merge.h"
 #include "rider/rider_settings.h"
 
 namespace pv {
@@ -42,6 +43,7 @@ struct RideLog {
   bool cloudRidesLoading = false;
   std::int32_t unsyncedCount = 0;
   std::vector<pv::Json> mergedRides;  // what the rows were made from, in their order
+  pv::RideCopies copies;
   std::uint32_t mergedGeneration = 0;
   RideDetail detail;
   bool analysisBusy = false;
