@@ -11,6 +11,7 @@
 namespace pvw {
 
 void Links::start() {
+  listLinkedWorlds(worlds_);
   started_ = true;
   view_.codesLookedUp = rider_.hasAccountService();
   pending_ = readPendingLink();
