@@ -66,12 +66,24 @@ std::string nameOf(const ParsedActivity& activity, const ActivityRow* row, const
   return name.empty() ? defaultRideName(activity.startS, activity.isVirtual, options.localHour) : name;
 }
 
+// Who swims, paddles or walks. Stops don't count.
+bool isTooSlow(const std::vector<RideSample>& samples) {
+  constexpr double slowestMps = 8 / 3.6, standsMps = 0.4;
+  double metres = 0, seconds = 0;
+  for (std::size_t i = 1; i < samples.size(); ++i) {
+    const double step = samples[i].distance - samples[i - 1].distance, took = samples[i].t - samples[i - 1].t;
+    if (step >= standsMps * took) metres += step, seconds += took;
+  }
+  return metres < slowestMps * seconds;
+}
+
 // Why the activity is no ride for the log; empty when it is one.
 std::string reasonToLeaveOut(const ParsedActivity& activity, const ActivityFile& file) {
   if (activity.kind == ActivityKind::OtherSport) return activity.sport + ": not cycling";
   const bool hasPower =
       std::ranges::any_of(activity.samples, [](const RideSample& s) { return s.power >= 0; });
-  if (activity.kind == ActivityKind::NotStated && std::strcmp(file.source, fromFile) != 0 && !hasPower)
+  if (activity.kind == ActivityKind::NotStated && !hasPower &&
+      (std::strcmp(file.source, fromFile) != 0 || isTooSlow(activity.samples)))
     return "The file does not say what kind of activity it is";
   return "";
 }
