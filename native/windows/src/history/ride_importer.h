@@ -15,6 +15,9 @@
 
 namespace pvw {
 
+// In an import's record on this PC, in milliseconds since 1970.
+inline constexpr const char* importedAt = "imported_at";
+
 struct ImportStatus {
   ImportState state = ImportState::Idle;
   pv::rideimport::Progress progress;
@@ -57,6 +60,7 @@ class RideImporter {
 
   std::vector<pv::Json> rides(const std::string& rider = {}) const;   // newest first
   bool remove(const std::string& id, const std::string& rider = {});  // false when there was none
+  bool removeWhere(const std::string& rider, const std::function<bool(const pv::Json& record)>& isGone);
   void removeAll(const std::string& rider = {});  // the rides of a running import still come
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;
 
@@ -98,7 +102,6 @@ class RideImporter {
   void keep(std::vector<pv::Json>& fresh, const std::string& owner);
   void finish(pv::rideimport::ImportSummary result);
   [[nodiscard]] bool saveList() const;  // with the mutex held
-  void removeWhere(const std::function<bool(const pv::Json& record)>& isGone);
   void tellChange();
 
   std::string root_;
