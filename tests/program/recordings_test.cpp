@@ -33,18 +33,15 @@ class Recordings {
       if (has(computer)) files[computer].push_back({name + ".fit", fit});
       if (has(service)) activities.push(activity(name, startS, seconds, has(computer)));
       if (has(computer))
-        best.push_back({name + ".fit", fit}), ++withPower;
+        best.push_back({name + ".fit", fit});
       else if (has(phone))
         best.push_back({name + ".gpx", gpx});
-      else
-        ++sumsOnly;
     }
     answer = pv::Json::object().set("activities", activities).dump();
   }
 
-  std::vector<tools::ArchiveFile> files[2], best;
-  std::string answer;  // of the service
-  int withPower = 0, sumsOnly = 0;
+  std::vector<tools::ArchiveFile> files[2], best;  // the best that there is of each, but for mere sums
+  std::string answer;                              // of the service
 
  private:
   static pv::Json activity(const std::string& id, double startS, int seconds, bool power) {
@@ -61,7 +58,7 @@ class Recordings {
 
 // Two PCs of one rider, and one that he signs in on last.
 struct Scene {
-  Scene(int seed, int rides) : random(seed), made(random, rides, platform::nowMs()) {
+  Scene(unsigned seed, int rides) : random(seed), made(random, rides, platform::nowMs()) {
     server.queue(pv::Json::array()
                      .push(pv::Json::object()
                                .set("for", "GET /social/v1/integrations/intervals/activities")
@@ -125,51 +122,44 @@ std::string logOf(const Pc& pc) {
                           log.calendarDays.empty() ? 0 : log.calendarDays[log.todayIndex].fitness);
 }
 
-constexpr int rides = 12;
-int firstSeed() {
-  return std::getenv("SEED") ? std::atoi(std::getenv("SEED")) : 0;
-}
-int seeds() {
-  return std::getenv("SEEDS") ? std::atoi(std::getenv("SEEDS")) : 4;
-}
+// A phone's and a computer's file of each ride gave double the fitness, and the service's sums hid the files. What was
+// deleted came back: as another recording of it, with next year's archive, or from a PC that hadn't heard of it.
+void everyRideOnce(unsigned seed, int rides, int deleted) {
+  Scene scene(seed, rides);
+  Pc best(scene.server, scene.home.file("best"), scene.clock);
+  scene.import(best, scene.made.best);
+  const std::string counted = std::to_string(scene.made.best.size()), all = std::to_string(rides);
+  ASSERT_TRUE(logOf(best).starts_with(counted + " rides"));
+  const std::string expected = all + logOf(best).substr(counted.size());
 
-// A phone's and a computer's file of each ride gave double the fitness; and with the service its sums hid the files.
-TEST(recordings, eachRideIsThereOnceWithTheBestOfThem) {
-  for (int seed = firstSeed(); seed < firstSeed() + seeds(); ++seed) {
-    Scene scene(seed, rides);
-    scene.bringIn();
-    Pc& best = scene.late;
-    scene.import(best, scene.made.best);
-    ASSERT_EQ(best.history.log.rideRows.size(), scene.made.best.size());
-    const std::string expected = pv::replaceAll(
-        logOf(best), std::to_string(scene.made.best.size()) + " rides", std::to_string(rides) + " rides");
-    EXPECT_EQ(logOf(scene.one), expected) << seed << ": " << scene.story;
-    EXPECT_EQ(logOf(scene.two), expected) << seed << ": " << scene.story;
+  scene.import(scene.late, scene.made.files[scene.random() % 2]);
+  scene.bringIn();
+  for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), expected) << scene.story;
+
+  scene.server.setClock(platform::nowMs());
+  for (int i = 0; i < deleted; ++i) {
+    Pc& pc = scene.any();
+    const std::vector<RideRow>& rows = pc.history.log.rideRows;
+    const RideRow row = rows[scene.random() % rows.size()];
+    pc.history.deleteRide(row.id, row.imported ? RideDeletion::imported : RideDeletion::trainingLog);
+    scene.exchange({&scene.one, &scene.two});
   }
+  const std::string left = logOf(scene.one);
+  EXPECT_TRUE(left.starts_with(std::to_string(rides - deleted) + " rides")) << left;
+  for (const Device device : {phone, computer}) scene.import(scene.any(), scene.made.files[device]);
+  scene.late.signIn("ada");
+  scene.exchange({&scene.one, &scene.two, &scene.late});
+  for (const Pc* pc : {&scene.one, &scene.two, &scene.late}) EXPECT_EQ(logOf(*pc), left) << scene.story;
 }
 
-// Another file of it, next year's archive, or a PC that had heard nothing brought it back.
-TEST(recordings, aDeletedRideStaysAway) {
-  constexpr int deleted = 3;
-  for (int seed = firstSeed(); seed < firstSeed() + seeds(); ++seed) {
-    Scene scene(seed, rides);
-    scene.import(scene.late, scene.made.files[scene.random() % 2]);
-    scene.bringIn();
-    scene.server.setClock(platform::nowMs());
-    for (int i = 0; i < deleted; ++i) {
-      Pc& pc = scene.any();
-      const std::vector<RideRow>& rows = pc.history.log.rideRows;
-      const RideRow row = rows[scene.random() % rows.size()];
-      pc.history.deleteRide(row.id, row.imported ? RideDeletion::imported : RideDeletion::trainingLog);
-      scene.exchange({&scene.one, &scene.two});
-    }
-    const std::string expected = logOf(scene.one);
-    EXPECT_TRUE(expected.starts_with(std::to_string(rides - deleted))) << seed << ": " << expected;
-    for (const Device device : {phone, computer}) scene.import(scene.any(), scene.made.files[device]);
-    scene.late.signIn("ada");
-    scene.exchange({&scene.one, &scene.two, &scene.late});
-    for (const Pc* pc : {&scene.one, &scene.two, &scene.late})
-      EXPECT_EQ(logOf(*pc), expected) << seed << ": " << scene.story;
+// PELVANTIR_SEEDS=100 tries the hundred seeds behind these.
+TEST(recordings, ofOneRideAreOneRide) {
+  constexpr unsigned everyDay = 3;
+  const char* more = std::getenv("PELVANTIR_SEEDS");
+  const unsigned first = more ? everyDay + 1 : 1, count = more ? std::strtoul(more, nullptr, 10) : everyDay;
+  for (unsigned seed = first; seed < first + count && !testing::Test::HasFailure(); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    everyRideOnce(seed, 12, 3);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "pv/rideimport/track_xml.h"
 #include "pv/rideimport/zip.h"
 #include "pv/rides/library.h"
+#include "pv/rides/places.h"
 
 namespace pv::rideimport {
 namespace {
@@ -34,19 +35,6 @@ std::string defaultRideName(double startS, bool isVirtual, int (*localHour)(doub
 std::string importRideId(double startS, double durationS) {
   return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" +
          std::to_string(toInt64(std::round(durationS)));
-}
-
-void setFigures(Json& record, const RideMetrics& metrics) {
-  const auto sensor = [](bool seen) { return seen ? "sensor" : "none"; };
-  record.set("duration_s", metrics.movingS);
-  record.set("distance_m", std::round(metrics.distanceM)).set("ascent_m", std::round(metrics.ascentM));
-  record.set("avg_power_w", std::round(metrics.avgPowerW)).set("max_power_w", std::round(metrics.maxPowerW));
-  record.set("sources",
-             Json::object().set("power", sensor(metrics.hasPower)).set("hr", sensor(metrics.hasHeartRate)));
-  record.set("summary", Json::object().set("an", metrics.toJson()));
-  if (metrics.hasHeartRate)
-    record.set("avg_hr_bpm", std::round(metrics.avgHeartRate)).set("max_hr_bpm", metrics.maxHeartRate);
-  if (metrics.avgCadence > 0) record.set("avg_cadence_rpm", std::round(metrics.avgCadence));
 }
 
 Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, const RideMetrics& metrics,
@@ -177,6 +165,19 @@ bool hasImpossiblePower(const Json& record) {
   return record["max_power_w"].asNumber().value_or(0) > highestPowerW;
 }
 
+void setFigures(Json& record, const RideMetrics& metrics) {
+  const auto sensor = [](bool seen) { return seen ? "sensor" : "none"; };
+  record.set("duration_s", metrics.movingS);
+  record.set("distance_m", std::round(metrics.distanceM)).set("ascent_m", std::round(metrics.ascentM));
+  record.set("avg_power_w", std::round(metrics.avgPowerW)).set("max_power_w", std::round(metrics.maxPowerW));
+  record.set("sources",
+             Json::object().set("power", sensor(metrics.hasPower)).set("hr", sensor(metrics.hasHeartRate)));
+  record.set("summary", rideWith(record["summary"], "an", metrics.toJson()));
+  if (metrics.hasHeartRate)
+    record.set("avg_hr_bpm", std::round(metrics.avgHeartRate)).set("max_hr_bpm", metrics.maxHeartRate);
+  if (metrics.avgCadence > 0) record.set("avg_cadence_rpm", std::round(metrics.avgCadence));
+}
+
 bool mendFigures(Json& record, const std::vector<RideSample>& samples) {
   const auto before = RideMetrics::fromJson(record["summary"]["an"]);
   if (!before) return false;
@@ -217,6 +218,7 @@ void importActivity(ImportRun& run, const ActivityFile& file) {
         activity.kind = isRide ? ActivityKind::Cycling : ActivityKind::OtherSport;
         activity.sport = isRide ? "" : *file.row->type;
       }
+      roundSamples(activity.samples);
       importParsed(run, file, activity);
     }
   } catch (const Failure& failure) {

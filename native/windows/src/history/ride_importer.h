@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -65,8 +66,10 @@ class RideImporter {
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;
 
   // --- for the exchange with the account ---
+  void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider);
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
-  void rename(const std::string& id, const std::string& newId, const std::string& rider);
+  // False when it keeps its id: without room for its samples under the new one.
+  bool rename(const std::string& id, const std::string& newId, const std::string& rider);
 
   std::string samplesPath(const std::string& id) const;  // the id must be valid
 
@@ -99,7 +102,7 @@ class RideImporter {
   void work();  // one wish after the other
   std::optional<Wish> nextWish();
   pv::rideimport::ImportOptions optionsFor(const Wish& wish) const;
-  void keep(std::vector<pv::Json>& fresh, const std::string& owner);
+  void keep(std::vector<pv::Json>& fresh, const ImportRider& rider);
   void finish(pv::rideimport::ImportSummary result);
   [[nodiscard]] bool saveList() const;  // with the mutex held
   void tellChange();

@@ -8,6 +8,7 @@
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
 #include "history/training_log_link.h"
+#include "pv/base/file_problem.h"
 #include "pv/base/text.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
@@ -313,8 +314,7 @@ class RideSync {
         free = pv::freeRideId(id, shared_.library.tombstones);
       }
       if (free == id) continue;
-      job_.imports->rename(id, free, user_.id);
-      renamed = true;
+      renamed |= job_.imports->rename(id, free, user_.id);
     }
     return renamed;
   }
@@ -334,7 +334,7 @@ class RideSync {
       std::string digest = pv::rideDocumentHash(*document);
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
-      if (pv::rideSourceKind(ride) == pv::RideSource::import && pv::isFile(job_.imports->samplesPath(id)))
+      if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
         document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
@@ -394,11 +394,12 @@ class RideSync {
   void sendStreams() {
     for (const auto& [id, kind] : wantedFiles()) {
       if (!turn_.goesOn()) return;
+      const std::string path = job_.imports->samplesPath(id);
+      const bool there = kind == "stream" && pv::isValidRideId(id) && !pv::isAbsent(path);
       pv::Bytes stream;
-      const bool there = kind == "stream" && pv::isValidRideId(id) &&
-                         pv::readFile(job_.imports->samplesPath(id), stream) && !stream.empty();
-      AccountError error;
-      const bool taken = there && job_.account->putActivityStream(id, stream, error);
+      AccountError error = {"", 0, Reply::failed};  // while it can't be read
+      const bool taken =
+          there && pv::readFile(path, stream) && job_.account->putActivityStream(id, stream, error);
       if (taken) noteSent();
       const bool rideIsGone = error.reply == Reply::refused && error.status == 404;
       if (there && !taken && !rideIsGone) {

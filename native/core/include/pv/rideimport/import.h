@@ -20,6 +20,7 @@ std::vector<ParsedActivity> readActivities(std::span<const unsigned char> bytes,
 
 // Older imports believed every power of a file, and one second of nonsense is in all figures of such a record.
 bool hasImpossiblePower(const Json& record);
+void setFigures(Json& record, const RideMetrics& metrics);
 // Works them out anew. False when the record has none, or the samples give none.
 [[nodiscard]] bool mendFigures(Json& record, const std::vector<RideSample>& samples);
 
