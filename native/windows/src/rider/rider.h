@@ -57,6 +57,7 @@ class Rider {
   const std::string& lastId() const { return user_.id.empty() ? settings_.numbersOf : user_.id; }
   const std::string& email() const { return user_.email; }
   const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
+  std::string profileName() const;                        // "" for who has none
   bool profileKnown() const { return profileKnown_; }     // the account has told it in this run
 
   // --- what forms ask for: answered once, on the main thread ---
@@ -122,6 +123,7 @@ class Rider {
   RiderSettings settings_;
 
   AccountUser user_;
+  std::string displayName_;  // of the profile
   bool signedIn_ = false;
   bool changed_ = false, ended_ = false;  // and nobody has been told
   bool profileKnown_ = false;
