@@ -128,6 +128,22 @@ TEST(account, anOlderProfileIsNotWritten) {
   EXPECT_EQ(account->getProfile()["ftp_w"].asNumber(), 250);
 }
 
+// "Loading your profile…", for good, and nothing of his numbers ever went out.
+TEST(account, aNewAccountMayHaveNoProfileYet) {
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  const pv::Json user =
+      pv::Json::object().set("id", account->currentUser()->id).set("email", "ada@example.org");
+  const pv::Json body = pv::Json::object().set("user", user).set("profile", {});
+  scene.server.queue(pv::Json::array()
+                         .push(pv::Json::object().set("status", 200).set("body", body.dump()))
+                         .push(pv::Json::object().set("status", 503))
+                         .dump());
+  EXPECT_EQ(account->getProfile().type(), pv::Json::Object);
+  EXPECT_FALSE(account->getProfile()) << "silence is no empty profile";
+}
+
 // Three saved rides; the second has no activity file.
 struct Rides {
   explicit Rides(const std::string& folder) : store(folder) {
