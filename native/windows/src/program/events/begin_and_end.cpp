@@ -30,7 +30,6 @@ void placeRider(App& app) {
 }
 
 void beginRecord(App& app) {
-  app.rideSession.remembersPlace = app.run.uiOn && app.options.benchSeconds <= 0;
   app.rideSession.title = app.road.onCourse() ? app.knownRoads.titleOf(app.road.id()) : "";
   app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState);
 }
