@@ -39,6 +39,7 @@ std::string point(const std::string& time, double metres, const std::string& mor
 TEST(track_xml, pointsBecomeSamples) {
   const ParsedActivity ride =
       read(gpx("", point("2024-06-01T10:00:02Z", 20) +  // out of order
+                       "</trkseg><trkseg>" +
                        point("2024-06-01T10:00:00Z", 0,
                              "<ele>12.5</ele><x:hr>140</x:hr>"
                              "<Power>inf</Power>") +
@@ -116,6 +117,46 @@ TEST(track_xml, whileTheDeviceWasOffNobodyRode) {
   });
 }
 
+// A quarter of an hour at 8 m/s on two devices, and one of them again two hours later.
+TEST(track_xml, eachActivityOfAFileStandsForItself) {
+  const auto track = [](const char* type, int hour) {
+    std::string points;
+    for (int i = 0; i < 900; ++i)
+      points += point(pv::formatString("2024-06-01T%02d:%02d:%02dZ", hour, i / 60, i % 60), 8 * i);
+    return "<trk><type>" + std::string(type) + "</type><trkseg>" + points + "</trkseg></trk>";
+  };
+  const struct {
+    const char* name;
+    std::string tracks;
+    std::vector<std::string> sports;  // "": a ride
+    double metres;                    // of the last one
+  } rows[] = {
+      {"two words for one ride", track("cycling", 8) + track("Biking", 8), {""}, 899 * 8},
+      {"one word for one ride", track("", 8) + track("cycling", 8) + track("GPS Tracklog", 8), {""}, 899 * 8},
+      {"a ride after a run", track("running", 8) + track("cycling", 10), {"Run", ""}, 899 * 8},
+      {"a ride during a run", track("running", 8) + track("cycling", 8), {"Run", ""}, 899 * 8},
+      {"a ride with a long pause", track("cycling", 8) + track("cycling", 10), {""}, 2 * 899 * 8},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const auto activities = readAll("<gpx>" + row.tracks + "</gpx>");
+    std::vector<std::string> sports;
+    for (const ParsedActivity& activity : activities) sports.push_back(activity.sport);
+    EXPECT_EQ(sports, row.sports);
+    EXPECT_EQ(activities.back().kind, ActivityKind::Cycling);
+    EXPECT_NEAR(activities.back().samples.back().distance, row.metres, 8);
+  });
+}
+
+// Sorted by time they would zigzag, each time some metres farther.
+TEST(track_xml, timesThatGoBackBySomeSecondsLeaveTheWayAsItIs) {
+  std::string points;
+  for (int i = 0; i < 900; ++i) {
+    const int second = i + (i % 20 == 7 ? 4 : i % 20 == 13 ? -5 : 0);
+    points += point(pv::formatString("2024-06-01T10:%02d:%02dZ", second / 60, second % 60), 8 * i);
+  }
+  EXPECT_NEAR(read(gpx("", points)).samples.back().distance, 899 * 8, 10);
+}
+
 TEST(track_xml, namesInOtherEncodings) {
   std::string text = gpx("", point("2024-06-01T10:00:00Z", 0));
   text.replace(text.find("Up"), 2, "&#xD83D;&#xDE00; H\xF6he");
@@ -139,6 +180,7 @@ TEST(track_xml, theKindOfActivity) {
       {"other words", gpx("open WATER", one), TrackFormat::Gpx, OtherSport, "Open Water"},
       {"literal text", gpx("<![CDATA[running]]>", one), TrackFormat::Gpx, OtherSport, "Run"},
       {"nothing said", gpx("", one), TrackFormat::Gpx, NotStated, ""},
+      {"a word for the file", gpx("GPS Tracklog", one), TrackFormat::Gpx, NotStated, ""},
       {"a virtual ride", gpx("VirtualRide", one), TrackFormat::Gpx, Cycling, ""},
       {"biking", tcx("Biking"), TrackFormat::Tcx, Cycling, ""},
       {"other", tcx("Other"), TrackFormat::Tcx, NotStated, ""},
@@ -152,16 +194,21 @@ TEST(track_xml, theKindOfActivity) {
   });
 }
 
-TEST(track_xml, aTcxRideHasItsOwnDistancesAndOnlyTheFirstActivity) {
+TEST(track_xml, aTcxRideHasItsOwnDistancesAndStandsForItself) {
   std::string text = tools::tcxRide({1.7e9, 30}, "Biking");
   const std::size_t begin = text.find("<Activity "), end = text.find("</Activities>");
-  text.insert(end, text.substr(begin, end - begin));
-  const ParsedActivity ride = read(text, TrackFormat::Tcx);
-  ASSERT_EQ(ride.samples.size(), 30u);
-  EXPECT_EQ(ride.samples.back().distance, 29 * 8);
-  EXPECT_EQ(ride.samples.back().speed, 8);
-  EXPECT_GT(ride.samples.back().power, 100);
-  EXPECT_GT(ride.samples.back().heartRate, 100);
+  text.insert(end, pv::replaceAll(text.substr(begin, end - begin), "Biking", "Other"));
+  const auto rides = readAll(text, TrackFormat::Tcx);
+  ASSERT_EQ(rides.size(), 2u);
+  EXPECT_EQ(rides[0].kind, ActivityKind::Cycling);
+  EXPECT_EQ(rides[1].kind, ActivityKind::NotStated);
+  for (const ParsedActivity& ride : rides) {
+    ASSERT_EQ(ride.samples.size(), 30u);
+    EXPECT_EQ(ride.samples.back().distance, 29 * 8);
+    EXPECT_EQ(ride.samples.back().speed, 8);
+    EXPECT_GT(ride.samples.back().power, 100);
+    EXPECT_GT(ride.samples.back().heartRate, 100);
+  }
 }
 
 TEST(track_xml, filesThatAreNoRides) {

@@ -8,6 +8,7 @@
 #include "pv/base/number.h"
 #include "pv/rideimport/deflate.h"
 #include "pv/rideimport/inflate.h"
+#include "way.h"
 
 namespace pv::rideimport {
 namespace {
@@ -15,7 +16,6 @@ namespace {
 constexpr std::array<unsigned char, 4> magic = {'P', 'V', 'S', '1'};
 constexpr std::size_t headerSize = 8, longestNumber = 10, channelCount = 7;
 constexpr std::uint32_t countLimit = 4'000'000;
-constexpr double noAltitude = -10000;
 
 // How one member of the samples is stored: a whole number of steps.
 struct Channel {
@@ -33,7 +33,7 @@ double notNegative(double value) {
   return std::max(value, 0.0);
 }
 double altitudeOrMark(double value) {
-  return value <= -1000 ? noAltitude : value;
+  return value <= -1000 ? noAltitudeM : value;
 }
 // The order is the format's.
 constexpr std::array<Channel, channelCount> channels = {{
@@ -124,7 +124,7 @@ std::optional<std::vector<RideSample>> decodeSampleStream(std::span<const unsign
     for (const Channel& channel : channels)
       if (!readSampleChannel(data, samples, channel)) return std::nullopt;
     for (RideSample& sample : samples)
-      if (sample.altitude <= noAltitude) sample.altitude = noAltitude;
+      if (sample.altitude <= noAltitudeM) sample.altitude = noAltitudeM;
     dropImpossiblePower(samples);  // older imports kept it
     return samples;
   } catch (const std::exception&) {

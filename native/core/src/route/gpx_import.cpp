@@ -219,9 +219,13 @@ ImportedRoute importGpxRoute(std::string_view bytes, const std::string& fallback
   RoadProfile road = resample(recording);
   road.smoothPlan();
   const bool level = route.elevation == ElevationSource::none;
-  if (!level) route.smoothingPasses = road.smoothElevations();
+  if (!level) {
+    road.levelCliffs();
+    route.smoothingPasses = road.smoothElevations();
+  }
   joinPasses(road, level ? JoinHeights::no : JoinHeights::yes);
-  openHairpins(road);
+  // Each pass is moved for itself.
+  if (openHairpins(road)) joinPasses(road, JoinHeights::yes);
   road.describe(route);
   return route;
 }

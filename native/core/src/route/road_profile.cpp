@@ -26,14 +26,6 @@ void average(std::vector<double>& values, WindowAt windowAt) {
   }
 }
 
-// Narrower toward both ends, so that these stay in place.
-void centeredAverage(std::vector<double>& values, std::size_t halfWidth) {
-  average(values, [&, last = values.size() - 1](std::size_t i) {
-    const std::size_t half = std::min({halfWidth, i, last - i});
-    return std::pair(half, half);
-  });
-}
-
 void windowAverage(std::vector<double>& values, std::size_t halfWidth) {
   average(values, [&, last = values.size() - 1](std::size_t i) {
     return std::pair(std::min(halfWidth, i), std::min(halfWidth, last - i));
@@ -73,6 +65,13 @@ void sumClimbing(const std::vector<double>& elevations, ImportedRoute& route) {
 
 }  // namespace
 
+void centeredAverage(std::vector<double>& values, std::size_t halfWidth) {
+  average(values, [&, last = values.size() - 1](std::size_t i) {
+    const std::size_t half = std::min({halfWidth, i, last - i});
+    return std::pair(half, half);
+  });
+}
+
 void RoadProfile::smoothPlan() {
   centeredAverage(east, planHalfWidth);
   centeredAverage(north, planHalfWidth);
@@ -82,6 +81,32 @@ void RoadProfile::smoothPlan() {
 void RoadProfile::measure() {
   for (std::size_t i = 1; i < distances.size(); ++i) {
     distances[i] = distances[i - 1] + std::hypot(east[i] - east[i - 1], north[i] - north[i - 1]);
+  }
+}
+
+// Where a road runs along a cliff, a terrain model lifts or drops it by up to a hundred metres and back. No road is so
+// steep on both sides of anything; paths are, all over the place, and keep their heights.
+void RoadProfile::levelCliffs() {
+  constexpr std::size_t window = 10, widest = 120;  // samples: 50 and 600 m as it was recorded
+  constexpr double mostRiseM = 18, mostOfWay = 0.02;
+  const std::size_t count = elevations.size();
+  if (count <= window) return;
+  std::vector<int> flank(count - window);  // how it goes on behind a sample: 1 steeply up, -1 steeply down
+  for (std::size_t i = 0; i < flank.size(); ++i) {
+    const double rise = elevations[i + window] - elevations[i];
+    flank[i] = rise > mostRiseM ? 1 : rise < -mostRiseM ? -1 : 0;
+  }
+  const auto steep = static_cast<double>(flank.size()) - static_cast<double>(std::ranges::count(flank, 0));
+  if (steep > std::max<double>(widest, mostOfWay * static_cast<double>(count))) return;
+  for (std::size_t i = 0; i < flank.size(); ++i) {
+    if (flank[i] == 0) continue;
+    std::size_t foot = 0;  // on the other side
+    for (std::size_t k = i; k < std::min(i + widest, flank.size()); ++k)
+      if (flank[k] == -flank[i]) foot = k + window;
+    if (foot == 0) continue;
+    const double from = elevations[i], slope = (elevations[foot] - from) / static_cast<double>(foot - i);
+    for (std::size_t k = i + 1; k < foot; ++k) elevations[k] = from + slope * static_cast<double>(k - i);
+    i = foot;
   }
 }
 

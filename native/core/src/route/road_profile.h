@@ -16,8 +16,12 @@ struct RoadProfile {
 
   void smoothPlan();                          // and measures the distances
   void measure();                             // after any change of the plan
+  void levelCliffs();                         // before the heights are smoothed
   int smoothElevations();                     // how often more than usual; 5: slopes were limited too
   void describe(ImportedRoute& route) const;  // samples, grades, totals and climbs
 };
+
+// Each value becomes the mean of its neighbours; of fewer toward both ends, so that these stay in place.
+void centeredAverage(std::vector<double>& values, std::size_t halfWidth);
 
 }  // namespace pv
