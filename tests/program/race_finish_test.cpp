@@ -76,7 +76,8 @@ struct Clock {
 
 struct StageRide : Clock, Racer {
   // parts: the worlds that the road is ridden in, metres.
-  StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000}) {
+  StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000},
+            bool timeTrial = false) {
     options.commentary = 1;
     race.commentary.folder = folder;
     pvw::TourStageJoin join;
@@ -85,6 +86,7 @@ struct StageRide : Clock, Racer {
     join.seed = seed;
     join.plan.totalDistance = 4000;
     join.plan.kind = "flat";
+    join.plan.timeTrial = timeTrial;
     for (std::size_t i = 0; i < simulated; ++i) join.riderIds.push_back("rider-" + std::to_string(i));
     if (parts.size() > 1) {
       worlds.profiles["flat"] = {
@@ -147,6 +149,16 @@ TEST(race_finish, beginsInTheStartPen) {
   for (int i = 0; i < 2 * 25; ++i) stage.pass();
   EXPECT_EQ(stage.race.view().startIn, 0) << "GO";
   EXPECT_GT(stage.ride.distanceM, grid);
+}
+
+// "13/16" was the place on the road of who had started last.
+TEST(race_finish, aTimeTrialHasNoPlaceBeforeItsEnd) {
+  support::TemporaryHome home;
+  for (const bool timeTrial : {false, true}) {
+    StageRide stage(1, home.path(), {4000}, timeTrial);
+    for (int i = 0; i < 15 * 25; ++i) stage.pass();
+    EXPECT_EQ(stage.race.view().fieldSize, timeTrial ? 0 : 10);
+  }
 }
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.

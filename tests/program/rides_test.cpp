@@ -26,6 +26,8 @@ constexpr const char* droppingTrainer =
 constexpr const char* sleepingTrainer =
     R"({"devices":[{"id":"C0DE00000001","name":"Test trainer","services":["ftms"],"watts":220,
         "events":[{"t":0.1,"do":"drop","for":65}]}]})";
+constexpr const char* lateTrainer =
+    R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":0,"do":"drop","for":12}]}]})";
 
 std::string trackPoint(double east, double north, double height = 500) {
   constexpr double metresADegree = 111'195, latitude = 46;
@@ -246,6 +248,14 @@ TEST(rides, areSavedAsTheyWereRidden) {
        {},
        {{10, {}, "WAITING FOR TRAINER"}, {25, {}, "Wait for the sensor"}, {80, {}, "TRAINER"}, save(180)},
        {1104}},
+      {"a trainer that is switched on after ten seconds",
+       straight(3000),
+       lateTrainer,
+       {},
+       {{5, [](RideOnScreen& ride) { ride.click("Use simulated power"); }, "SIMULATED POWER"},
+        {20, {}, "TRAINER"},
+        save(100)},
+       {800}},
       {"two stages as one ride", "", trainer, {}, {{160, {}, "On to Second"}, save(200)}, {1895}},
       {"a race to its result",
        straight(4000),
