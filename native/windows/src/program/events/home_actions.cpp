@@ -64,7 +64,6 @@ void goToFrontPage(App& app) {
 
 void keepRidePlace(App& app) {
   if (app.run.phase != Phase::riding) return;
-  if (app.rideSession.rollOut()) return;  // the race has been ridden to its end
   if (const auto place = app.rideSession.place(app.rideState))
     saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }

@@ -50,11 +50,6 @@ std::string sensorStatusLine(const App& app) {
          (problem.empty() ? "ok" : problem);
 }
 
-// A race begins at its start line, also the next time.
-bool racing(const App& app) {
-  return app.raceRide.on() && !app.road.groupRide() && !app.raceRide.result();
-}
-
 void followJourney(App& app) {
   if (!app.run.uiOn || app.stage->reversed) return;
   if (app.rideSession.rollOut()) return;  // the way out behind a race begins no stage anew
@@ -98,7 +93,6 @@ void readRideSensors(App& app) {
 
 void recordRide(App& app, double step) {
   app.rideSession.imperial = app.rider.imperial();
-  app.rideSession.remembersPlace = app.run.uiOn && app.options.benchSeconds <= 0 && !racing(app);
   app.rideSession.afterStep(app.rideState, moment());
   if (const auto crossing = app.rideState.crossing) crossTheLine(app, *crossing);
   followJourney(app);
