@@ -127,13 +127,13 @@ TEST(newcomer, aRoadIsShownWhateverItsDocumentLacks) {
 
   pvw::RouteProfile& profile = worlds.profiles["a"];
   profile.totalDistance = 9000;
-  profile.climbs = {{.name = "Far Pass", .startDistance = 2000, .summitDistance = 1e9, .elevationGain = 300}};
+  profile.climbs = {{"Far Pass", "HC", 2000, 1e9, 300, 5, 9}};
   pvw::openWorldPage(worlds, program.app->ui, worlds.list.indexOf("a"));
   EXPECT_TRUE(program.sees("No profile for this road")) << program.canvas->texts();
-  EXPECT_TRUE(program.shows("Far Pass"));
+  EXPECT_TRUE(program.shows("HC  ·  Far Pass"));
   profile.ele = {100, 400, 300};
   EXPECT_TRUE(program.until([&] { return !program.shows("No profile for this road"); }));
-  EXPECT_TRUE(program.shows("Far Pass"));
+  EXPECT_TRUE(program.shows("HC  ·  Far Pass"));
 }
 
 }  // namespace
