@@ -108,13 +108,17 @@ void look(ProgramDriver& program, const char* id = "made") {
 
 // Who had looked at a road for three seconds could not ride it any more without a network.
 TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
+  enum class Package { comes, missing, stalls };
+  using enum Package;
   const struct {
     const char* name;
-    bool package, network;  // when "Ride" is clicked
+    Package package;
+    bool network;  // when "Ride" is clicked
     bool ridesNewer;
-  } rows[] = {{"a newer version", true, true, true},
-              {"its package is missing", false, true, false},
-              {"no network after the look", true, false, false}};
+  } rows[] = {{"a newer version", comes, true, true},
+              {"its package is missing", missing, true, false},
+              {"its package doesn't come", stalls, true, false},
+              {"no network after the look", comes, false, false}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     Publisher made;
@@ -126,9 +130,11 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
       ASSERT_EQ(program.app->stage->worldVersion, older);
     }
     made.publish("sample-pass");
-    if (!row.package) {
+    if (row.package == missing) {
       ASSERT_TRUE(pv::removeFile(made.home.file("server" + made.package)));
     }
+    if (row.package == stalls)
+      made.server.queue(R"([{"for": "GET )" + made.package + R"(", "delay": 60000, "times": 9}])");
     made.server.takeLog();
     std::optional<ProgramDriver> program(made.arguments());
     look(*program);
