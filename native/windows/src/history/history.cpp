@@ -80,7 +80,7 @@ void History::frame(bool mayAskAgain) {
 
   // Another device may have changed the numbers. And the calendar ends today.
   bool ridesChanged = state.today != today() || state.maxHr != settings.maxHr ||
-                      state.restHr != settings.restHr || state.ftpKnown != ftpIsSet(state, rider_);
+                      state.restHr != settings.restHr || state.ftpKnown != rider_.ftpChosen();
   std::string notice;
   {
     const std::lock_guard lock(shared->mutex);

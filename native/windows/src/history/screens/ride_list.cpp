@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "history/history.h"
 #include "history/screens/training_header.h"
