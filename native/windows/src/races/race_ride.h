@@ -114,6 +114,8 @@ class RaceRide {
   void startStage(RaceStart& start);
   void startJoined(RaceStart& start);
   void startAlone(RaceStart& start);
+  bool startField(RaceStart start, const pv::RouteLine& road);  // false: nobody rides against the rider
+  bool takeFieldAnew(const pv::RouteLine& road);                // whether it has changed
   void orderTimeTrial(RaceStart& start);
 
   // --- the road and its riders: race_telling.cpp ---

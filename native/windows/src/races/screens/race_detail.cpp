@@ -217,7 +217,8 @@ bool drawRiders(Column& column, float bottom) {
   RaceDetail& detail = impl.state<RaceDetail>();
   if (detail.race != column.race.id || detail.category != races.category)
     detail = {.race = column.race.id, .category = races.category, .awaited = false, .scroll = {}};
-  const UiRect view{column.x, column.y, column.width, std::max(bottom - column.y, 0.0f)};
+  const float beside = column.units(10);  // of the rows: the scroll bar's
+  const UiRect view{column.x, column.y, column.width + beside, std::max(bottom - column.y, 0.0f)};
   const ScrollView scroll(impl, detail.scroll, ridersHeight(column), view);
   column.y = scroll.top();
   drawEntrants(column);
