@@ -94,7 +94,7 @@ TEST(live, aServerThatIsNotWhoItShouldBeEndsTheStreamAtOnce) {
     return now.state == State::Failed || now.state == State::Reconnecting;
   };
   EXPECT_EQ(streamTo("rtmps://127.0.0.1:" + std::to_string(server.port()) + "/app", retriesOrFails).message,
-            "No stream: the secure connection was refused (self-signed certificate)");
+            "No stream: self-signed certificate");
 }
 
 TEST(live, settingsComeBackAndTheKeyIsSealed) {

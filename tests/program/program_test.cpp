@@ -185,6 +185,19 @@ TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
   EXPECT_EQ(program.canvas->texts().find("Chain gang"), std::string::npos) << program.canvas->texts();
 }
 
+// A click on "Restart and update" took away the notice that lay on it.
+TEST(program, aNoticeLeavesTheUpdatesButtonFree) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  program.app->updates.askedAt = platform::nowSeconds() + 1000;  // nobody looks at the real one
+  program.app->front.catalog.updateState = pvw::UpdateState::ready;
+  const std::string notice = "Ride saved on this PC.";
+  program.app->ui.tell(notice);
+  ASSERT_TRUE(program.sees(notice));
+  const platform::Rect above = *program.canvas->placeOf(notice);
+  EXPECT_LT(above.y + above.h, program.canvas->placeOf("Restart and update")->y - 10);
+}
+
 pv::RideRecorder ridden(int metres) {
   pv::RideRecorder recorder;
   for (int i = 0; i <= metres; i += 10)

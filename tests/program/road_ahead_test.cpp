@@ -91,14 +91,14 @@ struct Publisher {
   std::string version, package;
 };
 
-void openMade(ProgramDriver& program) {
+void openWorld(ProgramDriver& program, const char* id = "made") {
   pvw::App& app = *program.app;
-  ASSERT_TRUE(program.until([&] { return app.worlds.list.indexOf("made") >= 0; }));
-  pvw::openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("made"));
+  ASSERT_TRUE(program.until([&] { return app.worlds.list.indexOf(id) >= 0; }));
+  pvw::openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(id));
 }
 // Until what is made ahead has been made, or given up.
-void look(ProgramDriver& program) {
-  openMade(program);
+void look(ProgramDriver& program, const char* id = "made") {
+  openWorld(program, id);
   pvw::App& app = *program.app;
   ASSERT_TRUE(program.until([&] { return app.ahead.ahead != nullptr; }));
   std::atomic<bool> ended = false;
@@ -108,27 +108,33 @@ void look(ProgramDriver& program) {
 
 // Who had looked at a road for three seconds could not ride it any more without a network.
 TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
+  enum class Package { comes, missing, stalls };
+  using enum Package;
   const struct {
     const char* name;
-    bool package, network;  // when "Ride" is clicked
+    Package package;
+    bool network;  // when "Ride" is clicked
     bool ridesNewer;
-  } rows[] = {{"a newer version", true, true, true},
-              {"its package is missing", false, true, false},
-              {"no network after the look", true, false, false}};
+  } rows[] = {{"a newer version", comes, true, true},
+              {"its package is missing", missing, true, false},
+              {"its package doesn't come", stalls, true, false},
+              {"no network after the look", comes, false, false}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     Publisher made;
     const std::string older = made.version, olderPackage = made.package;
     {
       ProgramDriver program(made.arguments());
-      openMade(program);
+      openWorld(program);
       ride(program);
       ASSERT_EQ(program.app->stage->worldVersion, older);
     }
     made.publish("sample-pass");
-    if (!row.package) {
+    if (row.package == missing) {
       ASSERT_TRUE(pv::removeFile(made.home.file("server" + made.package)));
     }
+    if (row.package == stalls)
+      made.server.queue(R"([{"for": "GET )" + made.package + R"(", "delay": 60000, "times": 9}])");
     made.server.takeLog();
     std::optional<ProgramDriver> program(made.arguments());
     look(*program);
@@ -137,7 +143,7 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
     if (!row.network) {
       program.reset();
       program.emplace(std::vector<std::string>{"--offline"});
-      openMade(*program);
+      openWorld(*program);
     }
     ride(*program);
     EXPECT_EQ(program->app->stage->worldVersion, row.ridesNewer ? made.version : older);
@@ -146,11 +152,46 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
   }
 }
 
+// The first picture has to be there at once.
+TEST(road_ahead, rideAsksForNothingWhenThePageHasMadeTheWorld) {
+  Publisher made;
+  ProgramDriver program(made.arguments());
+  openWorld(program);
+  ride(program);
+  pvw::endRide(*program.app, pvw::RideCounts::no);
+  look(program);
+  made.server.takeLog();
+  ride(program);
+  for (const std::string& request : made.server.takeRequests())
+    EXPECT_EQ(request.find("/worlds/made/manifest.json"), std::string::npos) << request;
+}
+
+TEST(road_ahead, aWorldThatShippedIsNotLostForANewerOne) {
+  const support::TemporaryHome home;
+  const std::string folder = "worlds/sample-pass/", shipped = support::programFolder() + "/content/" + folder;
+  const pv::Json manifest = pv::readJsonFile(shipped + "manifest.json");
+  pv::makeParentDirs(home.file("server/" + folder + "manifest.json"));
+  ASSERT_TRUE(
+      pv::writeFile(home.file("server/" + folder + "manifest.json"), R"({"version": "next", "packages":
+      [{"name": "world.bin", "url": "/worlds/sample-pass/next/world.bin", "bytes": 30000000}]})"));
+  support::StandIn server(home.file("server"));
+  {
+    ProgramDriver program({"--base", server.url()});
+    look(program, "sample-pass");
+    for (const std::string& request : server.takeRequests())
+      EXPECT_EQ(request.find(".bin"), std::string::npos) << request;
+  }
+  ProgramDriver program;
+  openWorld(program, "sample-pass");
+  ride(program);
+  EXPECT_EQ(program.app->stage->worldVersion, pv::jsonStringOr(manifest["version"], ""));
+}
+
 // It was kept for the ride after.
 TEST(road_ahead, aSettingHoldsForTheNextRide) {
   Publisher made;
   ProgramDriver program(made.arguments());
-  openMade(program);
+  openWorld(program);
   ride(program);
   EXPECT_EQ(program.app->stage->tier, "high");
   pvw::endRide(*program.app, pvw::RideCounts::no);

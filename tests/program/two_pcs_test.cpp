@@ -1,6 +1,7 @@
-// Two PCs of one rider do what comes to their minds while the server fails in every way. Once it is well again they must
-// agree with each other, and nothing may be lost or back from the dead.
+// Two riders do what comes to their minds on the two PCs of their home, while the server fails in every way. Once it is
+// well again both PCs must agree about each of them, and nothing may be lost, back from the dead or the other one's.
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <optional>
 #include <random>
@@ -9,6 +10,7 @@
 #include "pv/base/text.h"
 #include "pv/route/road_library.h"
 #include "pv/route/road_share.h"
+#include "pv/tiles/land_noise.h"
 #include "ride/race_cast.h"
 #include "ride/ride_choice.h"
 #include "rider/plan_starts.h"
@@ -17,28 +19,80 @@
 #include "roads/road_sharing.h"
 #include "roads/your_roads.h"
 #include "social/social_hub.h"
+#include "studio/kept_edits.h"
+#include "studio/kept_lands.h"
+#include "studio/land_editor.h"
 #include "toolbox/client_log.h"
+#include "toolbox/options.h"
 #include "workouts/workouts.h"
+#include "worlds/storage.h"
 #include "worlds/worlds.h"
 
 namespace {
 
+namespace tile = pv::tile;
 using pvw::RideDeletion;
 
-// With the communities, where its roads are shared.
+// With the communities, where its roads are shared, and the studio, where lands and worlds are made.
 struct Pc : support::RiderPc {
   Pc(const support::StandIn& server, const std::string& where, platform::ClockByHand& time)
       : RiderPc(server, where, time), roads(where + "/routes") {
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = where});
+    lands.start({.folder = where + "/tiles", .socialBase = server.url()});
+    edits.start({.socialBase = server.url(), .draftsFolder = where + "/drafts"});
     roads.reload();
+  }
+  ~Pc() {
+    edits.close();
+    EXPECT_TRUE(lands.files().writeAll());
   }
   // Until all that it has asked the communities is answered.
   void hear() {
-    if (std::exchange(user, whose.id()) != whose.id()) hub.forgetRider();
+    if (std::exchange(user, whose.id()) != whose.id()) {
+      edits.close();
+      hub.forgetRider();
+      lands.forgetRider();
+    }
     hub.pump(mayAskAgain);
     bool last = false;
     hub.postBehind([&last](pvw::SocialClient&) { return [&last](pvw::Ui&) { last = true; }; });
     ASSERT_TRUE(support::within([&] { return hub.pump(mayAskAgain), last; }));
+  }
+  // The Studio page is looked at until nothing moves there any more.
+  void seeLands() {
+    constexpr int longestWay = 6;  // list, land, file, copy, the way back and its answer
+    lands.update(platform::nowSeconds());
+    lands.pullWhenDue();
+    for (int i = 0; i < longestWay; ++i) {
+      bool heard = false, written = false;
+      lands.askService([&](pvw::SocialClient&) { return [&] { heard = true; }; });
+      lands.work([&] { return [&] { written = true; }; });
+      ASSERT_TRUE(support::within([&] {
+        lands.update(platform::nowSeconds());
+        return heard && written;
+      }));
+    }
+  }
+  void sendLand(tile::TileDoc land, std::shared_ptr<const tile::Heights> heights = nullptr) {
+    land.updatedAt = pvw::wallSeconds();
+    lands.files().put(land, std::move(heights));
+    lands.write(land.id);
+    lands.push(land.id);
+    seeLands();
+  }
+  bool editsRest() {
+    return support::within([&] {
+      edits.takeResults();
+      edits.fillView(editorView);
+      return edits.state() != pvw::KeptEdits::State::opening && !editorView.saving;
+    });
+  }
+  // The rider's own world, for its editor.
+  pv::edits::EditDoc* world(const std::string& id) {
+    if (edits.state() == pvw::KeptEdits::State::open) return edits.document();
+    edits.open({.id = id, .title = id});
+    EXPECT_TRUE(editsRest());
+    return edits.document();
   }
 
   std::string user;
@@ -50,6 +104,15 @@ struct Pc : support::RiderPc {
   pvw::RideChoice choice;
   pvw::RaceCast cast{log};
   pvw::SocialHub hub{whose, rider.ui, worlds, knownRoads, roads, workouts, choice, cast, log};
+  pvw::Options options;
+  pvw::JobQueue loader{pvw::JobQueue::AtStop::drop};
+  pvw::Storage storage{options, worlds, loader, log};
+  pvw::TileStudioView landView;
+  pvw::TileView unseen;
+  pvw::LandEditor openLand{landView, unseen, log};
+  pvw::KeptLands lands{whose, rider.ui, worlds, knownRoads, storage, hub, log, openLand};
+  pvw::EditorView editorView;
+  pvw::KeptEdits edits{whose, log};
 };
 
 constexpr const char* moods[] = {
@@ -68,12 +131,16 @@ constexpr const char* moods[] = {
 class TwoPcs {
  public:
   explicit TwoPcs(unsigned seed) : random_(seed) {
+    pvw::AccountError error;
+    for (const char* name : riders) {
+      EXPECT_TRUE(phone_->signUp(addressOf(name), "long enough", name, error)) << error.message;
+      ids_[name] = phone_->currentUser()->id;
+    }
+    EXPECT_TRUE(phone_->signIn(addressOf("ada"), "long enough", error)) << error.message;
     for (std::size_t i = 0; i < 2; ++i) {
       start(i);
-      pcs_[i]->signIn("ada");
+      signIn(i, "ada");
     }
-    pvw::AccountError error;
-    EXPECT_TRUE(phone_->signIn("ada@example.org", "long enough", error)) << error.message;
   }
 
   void step() {
@@ -83,46 +150,84 @@ class TwoPcs {
   }
 
   void settle() {
+    trail_ += "\nIn the end: ";
     server_.forgetQueue();
     for (std::size_t i = 0; i < 2; ++i) start(i);
+  }
+
+  void check(const std::string& name) {
+    const std::string id = ids_[name];
+    SCOPED_TRACE(name);
     for (int round = 0; round < 5; ++round) {
-      for (auto& pc : pcs_) {
-        if (!pc->account->isSignedIn()) signIn(*pc);
-        pc->exchange();
-        pc->hear();
-        pc->after(31);
-        pc->hear();
+      for (std::size_t i = 0; i < 2; ++i) {
+        Pc& pc = *pcs_[i];
+        if (pc.whose.id() != id) {
+          signOut(pc);
+          signIn(i, name);
+          pc.hear();
+        }
+        pc.exchange();
+        pc.hear();
+        pc.after(31);
+        pc.hear();
+        pc.seeLands();
+        if (round < 3) publish(pc);
       }
     }
-  }
-
-  void check() const {
-    const std::string rides = ridesOf(*pcs_[0]), numbers = numbersOf(*pcs_[0]), roads = sharedRoads();
+    const std::string rides = ridesOf(*pcs_[0]), numbers = numbersOf(*pcs_[0]), roads = sharedRoads(*pcs_[0]);
     EXPECT_EQ(rides, ridesOf(*pcs_[1])) << trail_;
     EXPECT_EQ(numbers, numbersOf(*pcs_[1])) << trail_;
-    for (const auto& [id, isThere] : rides_)
-      EXPECT_EQ(rides.find(" " + id + " ") != std::string::npos, isThere) << id << trail_;
-    for (const auto& [id, isFollowed] : plans_)
-      EXPECT_EQ(pvw::planStartDay(pcs_[0]->whose.settings().planStart, id) >= 0, isFollowed) << id << trail_;
-    for (const auto& [id, isShared] : roads_)
-      EXPECT_EQ(roads.find(id) != std::string::npos, isShared) << id << trail_;
+    const auto agrees = [&](const Things& things, const auto& isThere) {
+      for (const auto& [thing, state] : things)
+        EXPECT_EQ(isThere(thing), state.isThere && state.rider == id) << thing << trail_;
+    };
+    agrees(rides_,
+           [&](const std::string& ride) { return rides.find(" " + ride + " ") != std::string::npos; });
+    agrees(plans_, [&](const std::string& plan) {
+      return pvw::planStartDay(pcs_[0]->whose.settings().planStart, plan) >= 0;
+    });
+    agrees(roads_, [&](const std::string& road) { return roads.find(road) != std::string::npos; });
+    const pv::Json placed = objectsOf(*pcs_[0]);
+    agrees(objects_, [&](const std::string& object) { return bool(placed[object.c_str()]); });
+    std::multiset<std::string> lands;
+    for (const auto& [land, state] : lands_)
+      if (state.isThere && state.rider == id) lands.insert(land);
+    for (const auto& pc : pcs_) EXPECT_EQ(landsOf(*pc), lands) << trail_;
   }
 
+  static constexpr const char* riders[] = {"ada", "bo"};
+
  private:
+  // rider: the id of whose it is. What is made signed out goes to the next who signs in there.
+  struct State {
+    bool isThere = false;
+    std::string rider;
+  };
+  using Things = std::map<std::string, State>;
+
   static constexpr const char* names[] = {"one", "two"};
 
+  static std::string addressOf(const std::string& name) { return name + "@example.org"; }
   std::size_t pick(std::size_t count) { return random_() % count; }
   void note(const std::string& what) { trail_ += what; }
   std::string next(const char* kind) { return kind + std::to_string(++number_); }
+  // Now, or as soon as it is known who has done it.
+  void soon(std::size_t which, std::function<void(const std::string& rider)> what) {
+    if (const std::string& rider = pcs_[which]->whose.id(); !rider.empty()) return what(rider);
+    waiting_[which].push_back(std::move(what));
+  }
+  void made(std::size_t which, Things& things, const std::string& id) {
+    soon(which, [&things, id](const std::string& rider) { things[id] = {true, rider}; });
+  }
 
   void act(std::size_t which) {
     Pc& pc = *pcs_[which];
     const bool in = pc.account->isSignedIn();
-    trail_ += "\n  " + std::string(names[which]) + (in ? ": " : ", signed out: ");
-    switch (pick(23)) {
+    trail_ += "\n  " + std::string(names[which]) + ", " + (in ? pc.whose.name() : "signed out") + ": ";
+    switch (pick(32)) {
       case 0:
       case 1:
-        return saveRide(pc);
+        return saveRide(which);
       case 2:
         note("imports");
         return pc.import(1.6e9 + 1e5 * ++number_);
@@ -135,38 +240,57 @@ class TwoPcs {
         note("starts the program anew");
         return start(which);
       case 7:
-        return in ? signOut(pc) : signIn(pc);
       case 8:
+        return in ? signOut(pc) : signIn(which, riders[pick(2)]);
       case 9:
-        return startPlan(pc);
       case 10:
-        return stopPlan(pc);
+        return startPlan(which);
       case 11:
+        return stopPlan(which);
+      case 12:
         note("steps the FTP");
         return pc.whose.stepFtp(pick(2) == 0 ? 1 : -1);
-      case 12:
+      case 13:
         note("steps the resting heart rate");
         return pc.whose.changeTraining([](pvw::RiderSettings& settings) { ++settings.restHr; });
-      case 13:
+      case 14:
         note("changes the units");
         return pc.whose.chooseUnits(!pc.whose.imperial());
-      case 14:
       case 15:
+      case 16:
         note("ten minutes");
         return pc.exchange();
-      case 16:
-        return minute(pc);
       case 17:
-      case 18: {
+        return minute(pc);
+      case 18:
+      case 19: {
         const char* mood = moods[pick(std::size(moods))];
         note(mood);
         return server_.queue(mood);
       }
-      case 19:
       case 20:
-        return shareRoad(pc);
       case 21:
+        return shareRoad(pc);
+      case 22:
         return deleteRoad(pc);
+      case 23:
+        return makeLand(which);
+      case 24:
+        return changeLand(which);
+      case 25:
+      case 26:
+      case 27:
+        return placeObject(pc);
+      case 28:
+        return removeObject(pc);
+      case 29:
+        note("saves its world");
+        pc.edits.save();
+        EXPECT_TRUE(pc.editsRest());
+        return;
+      case 30:
+        note("leaves its world");
+        return pc.edits.close();
       default:
         note("the server is well");
         return server_.forgetQueue();
@@ -178,22 +302,28 @@ class TwoPcs {
     pcs_[which] = std::make_unique<Pc>(server_, home_.file(names[which]), clock_);
     pcs_[which]->turn();
   }
-  void signIn(Pc& pc) {
-    note("signs in");
+  // Only an account that answers can take what was made signed out.
+  void signIn(std::size_t which, const std::string& name) {
+    Pc& pc = *pcs_[which];
+    note("signs in as " + name + ", the server being well");
+    server_.forgetQueue();
     pvw::AccountError error;
-    pc.account->signIn("ada@example.org", "long enough", error);
+    ASSERT_TRUE(pc.account->signIn(addressOf(name), "long enough", error)) << error.message;
     pc.turn();
+    pc.exchange();
+    for (const auto& what : std::exchange(waiting_[which], {})) what(pc.whose.id());
   }
   void signOut(Pc& pc) {
     note("signs out");
+    pc.edits.close();
     pc.whose.signOut();
     pc.turn();
   }
-  void saveRide(Pc& pc) {
+  void saveRide(std::size_t which) {
     const std::string id = next("ride");
     note("saves " + id);
-    pc.save(id);
-    rides_[id] = true;
+    made(which, rides_, id);
+    pcs_[which]->save(id);
   }
   void deleteRide(Pc& pc) {
     const auto& rows = pc.history.log.rideRows;
@@ -202,35 +332,38 @@ class TwoPcs {
     if (!ride.places.inAccount()) return;
     note("deletes " + ride.id);
     pc.history.deleteRide(ride.id, ride.imported ? RideDeletion::imported : RideDeletion::everywhere);
-    rides_[ride.id] = false;
+    rides_[ride.id].isThere = false;
     pc.turn();
   }
   void ridesElsewhere() {
     const std::string id = next("phone");
-    note("or rather the phone rides " + id);
+    note("or rather ada's phone rides " + id);
     const pv::Json ride =
         pv::Json::object().set("id", id).set("name", id).set("started_at", 1.5e12 + 1e7 * number_);
     std::string problem;
     ASSERT_TRUE(phonesRides_.save(ride, tools::fitRide({1.5e9, 600}), problem)) << problem;
     pvw::AccountError error;
-    if (phone_->uploadRide(phonesRides_, ride, error)) rides_[id] = true;
+    if (phone_->uploadRide(phonesRides_, ride, error)) rides_[id] = {true, ids_["ada"]};
   }
-  void startPlan(Pc& pc) {
+  void startPlan(std::size_t which) {
     const std::string id = next("plan");
     note("follows " + id);
-    pc.whose.changeTraining([&](pvw::RiderSettings& settings) {
+    pcs_[which]->whose.changeTraining([&](pvw::RiderSettings& settings) {
       settings.planStart = pvw::withPlanStarted(settings.planStart, id, number_);
     });
-    plans_[id] = true;
+    made(which, plans_, id);
   }
-  void stopPlan(Pc& pc) {
+  void stopPlan(std::size_t which) {
+    Pc& pc = *pcs_[which];
     const std::string text = pc.whose.settings().planStart, id = text.substr(0, text.find('='));
     if (id.empty()) return;
     note("stops " + id);
     pc.whose.changeTraining([&](pvw::RiderSettings& settings) {
       settings.planStart = pvw::withPlanStopped(settings.planStart, id);
     });
-    plans_[id] = false;
+    soon(which, [this, id](const std::string& rider) {
+      if (plans_[id].rider == rider) plans_[id].isThere = false;
+    });
   }
   void shareRoad(Pc& pc) {
     if (!pc.whose.signedIn()) return;
@@ -239,18 +372,22 @@ class TwoPcs {
     const pvw::SharedRoad shared =
         publishRoad(client, pc.whose.sessionToken(), shelfOf(pc.roads, pc.whose), road);
     note("shares its road: " + (shared.id.empty() ? shared.error : shared.id));
-    if (!shared.id.empty()) roads_[shared.id] = true;
+    if (!shared.id.empty()) roads_[shared.id] = {true, pc.whose.id()};
     pc.roads.reload();
   }
   void deleteRoad(Pc& pc) {
     if (pc.roads.all().empty()) return;
     const std::string road = pc.roads.all().front().id;
-    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road);
-    note("deletes its road " + shared.shareId);
+    const std::vector<pv::ShareRecord> shares = pv::readShareRecords(pc.roads.folder(), road);
+    note("deletes its road");
     ASSERT_TRUE(pv::deleteRoute(pc.roads.folder(), road));
-    pc.hub.withdrawals.add(shared.shareId, shared.rider);
+    for (const pv::ShareRecord& shared : shares) {
+      if (shared.shareId.empty()) continue;
+      pc.hub.withdrawals.add(shared.shareId, shared.rider);
+      roads_[shared.shareId].isThere = false;
+      note(" " + shared.shareId);
+    }
     pc.roads.reload();
-    if (!shared.shareId.empty()) roads_[shared.shareId] = false;
   }
   void minute(Pc& pc) {
     note("a minute");
@@ -262,9 +399,90 @@ class TwoPcs {
     EXPECT_LT(server_.takeLog().size(), 50u) << trail_;
   }
 
-  std::string sharedRoads() const {
+  // --- lands: each version has a name of its own, the height of its road on the map ---
+
+  static void drawRoad(tile::TileDoc& land, int version) {
+    land.road.points = {{2000, 1000.0 + version}, {8000, 1000.0 + version}};
+  }
+  static std::string versionOf(const tile::TileDoc& land) {
+    return "land" + std::to_string(std::lround(land.road.points.at(0).y) - 1000);
+  }
+  void makeLand(std::size_t which) {
+    static const auto flat = std::make_shared<const tile::Heights>(tile::startHeights("flat", 1));
+    const std::string id = next("land");
+    note("makes " + id);
+    clock_.pass(2);
+    tile::TileDoc land = tile::newTileDoc(id, "Hills", "temperate", "flat", pvw::wallSeconds());
+    drawRoad(land, number_);
+    made(which, lands_, id);
+    pcs_[which]->sendLand(land, flat);
+  }
+  void changeLand(std::size_t which) {
+    Pc& pc = *pcs_[which];
+    pc.seeLands();
+    const std::vector<tile::TileDoc> lands = pc.lands.list();
+    if (lands.empty()) return;
+    tile::TileDoc land = lands[pick(lands.size())];
+    const std::string before = versionOf(land), id = next("land");
+    note("changes " + before + " to " + id);
+    clock_.pass(2);
+    drawRoad(land, number_);
+    const std::string owner = pv::jsonStringOr(land.extra[pvw::tiles::rider], "");
+    const auto change = [this, before, id](const std::string& rider) {
+      lands_[before].isThere = false;
+      lands_[id] = {true, rider};
+    };
+    owner.empty() ? soon(which, change) : change(owner);
+    pc.sendLand(land);
+  }
+  static std::multiset<std::string> landsOf(const Pc& pc) {
+    std::multiset<std::string> lands;
+    for (const tile::TileDoc& land : pc.lands.list()) lands.insert(versionOf(land));
+    return lands;
+  }
+
+  // --- a world that each rider has built ---
+
+  std::string worldOf(const Pc& pc) const { return "gen-" + pc.whose.name(); }
+  void placeObject(Pc& pc) {
+    if (!pc.whose.signedIn()) return;
+    pv::edits::EditDoc* world = pc.world(worldOf(pc));
+    if (!world) return note("its world doesn't open");
+    const std::string id = next("object");
+    note("places " + id);
+    world->add({.asset = "cube", .lat = 34.7, .lon = -83.9}, id);
+    objects_[id] = {pick(4) != 0, pc.whose.id()};
+    if (objects_[id].isThere) return;
+    note(", saves it and takes it back");
+    pc.edits.save();
+    EXPECT_TRUE(pc.editsRest());
+    pc.edits.document()->undo();
+  }
+  void removeObject(Pc& pc) {
+    if (!pc.whose.signedIn()) return;
+    pv::edits::EditDoc* world = pc.world(worldOf(pc));
+    if (!world || world->objectCount() == 0) return;
+    const std::string id = world->objects()[pick(world->objectCount())].id;
+    note("removes " + id);
+    world->remove(id);
+    objects_[id].isThere = false;
+  }
+  void publish(Pc& pc) {
+    ASSERT_TRUE(pc.world(worldOf(pc))) << pc.edits.error();
+    pc.edits.saveAndClose();
+    EXPECT_TRUE(pc.editsRest());
+    EXPECT_TRUE(pc.edits.mayClose()) << pc.editorView.statusLine;
+    pc.edits.close();
+  }
+  pv::Json objectsOf(const Pc& pc) const {
     pvw::SocialClient client(server_.url());
-    return client.requestJson("GET", "/creations", {}, phone_->sessionToken()).body.dump();
+    return client.requestJson("GET", "/worlds/" + worldOf(pc) + "/edits", {}, pc.whose.sessionToken())
+        .body["doc"]["objects"];
+  }
+
+  std::string sharedRoads(const Pc& pc) const {
+    pvw::SocialClient client(server_.url());
+    return client.requestJson("GET", "/creations", {}, pc.whose.sessionToken()).body.dump();
   }
   static std::string ridesOf(const Pc& pc) {
     std::set<std::string> ids;
@@ -289,13 +507,15 @@ class TwoPcs {
   pv::RideStore phonesRides_{home_.file("phone/rides")};
   std::string trail_;
   int number_ = 0;
-  std::map<std::string, bool> rides_, plans_, roads_;  // by their ids; false: deleted, stopped
+  std::map<std::string, std::string> ids_;  // of the riders' accounts, by name
+  std::vector<std::function<void(const std::string& rider)>> waiting_[2];
+  Things rides_, plans_, roads_, lands_, objects_;  // by their ids
 };
 
 // PELVANTIR_SEEDS=100 tries the hundred seeds behind these.
 TEST(two_pcs, agreeInTheEnd) {
   constexpr unsigned everyDay = 4;
-  constexpr int steps = 60;
+  constexpr int steps = 80;
   const char* more = std::getenv("PELVANTIR_SEEDS");
   const unsigned first = more ? everyDay + 1 : 1, count = more ? std::strtoul(more, nullptr, 10) : everyDay;
   for (unsigned seed = first; seed < first + count && !testing::Test::HasFailure(); ++seed) {
@@ -303,7 +523,7 @@ TEST(two_pcs, agreeInTheEnd) {
     TwoPcs pcs(seed);
     for (int i = 0; i < steps; ++i) pcs.step();
     pcs.settle();
-    pcs.check();
+    for (const char* rider : TwoPcs::riders) pcs.check(rider);
   }
 }
 

@@ -212,6 +212,7 @@ std::vector<CachedWorld> WorldCache::inventory() const {
 }
 
 void WorldCache::removeOtherPackages(const std::string& id, const WorldManifest& manifest) const {
+  if (!isWorldId(id)) return;
   std::set<fs::path> named, others;
   for (const PackageEntry& package : manifest.packages)
     named.insert(fs::path(cachePath(root, package.url)).lexically_normal());

@@ -96,8 +96,8 @@ class StreamRun {
     using Security = platform::SecureSocket::Security;
     if (!line.socket.connect(endpoint.host, endpoint.port, endpoint.secure ? Security::Tls : Security::Plain,
                              connectSeconds, stop_)) {
-      if (!line.socket.refused()) return Attempt::failed;
-      error = "No stream: " + line.socket.error();
+      if (line.socket.refusal().empty()) return Attempt::failed;
+      error = "No stream: " + line.socket.refusal();  // short: a row of the pause menu shows it
       return Attempt::refused;
     }
     if (last_) last_->socket.abort();

@@ -43,8 +43,10 @@ void join(NextStage& next) {
   StageCopy& copy = *next.copy;
   copy.joint = makeJointGpu(copy.gpu.log, *next.link);
   if (copy.joint) {
-    copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, next.link->changedEarlier);
-    if (copy.gpu.world.sward.sods) copy.refresh.sward = cutSward(copy.gpu.log, *next.ridden);
+    const pv::stage::ChangedLists& changed = next.link->changedEarlier;
+    copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, changed);
+    if (copy.gpu.world.sward.sods && !changed.ribbon.empty())
+      copy.refresh.sward = cutSward(copy.gpu.log, *next.ridden);
     return;
   }
   next.link.reset();

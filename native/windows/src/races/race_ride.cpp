@@ -48,10 +48,26 @@ void RaceRide::holdAtStart(pv::Ride& ride) {
   if (pen.opensAtMs <= 0) return;
   const double now = wallMs();
   ride.hold = pen.opensAtMs > now;
-  if (ride.hold) return;
+  if (ride.hold) return leaveEndedRace(ride);
   pen = {.goUntilMs = now + 1500};
   log_.event("pen-gun");
   if (race_.race) hub_.refresh({SocialList::Races});
+}
+
+// Who waits for a race that was cancelled would ride it alone, for a result that nobody takes.
+void RaceRide::leaveEndedRace(pv::Ride& ride) {
+  constexpr double askEveryMs = 60000;
+  if (!race_.race) return;
+  if (wallMs() - race_.pen.askedAtMs > askEveryMs) {
+    race_.pen.askedAtMs = wallMs();
+    hub_.refresh({SocialList::Races});
+  }
+  const std::string why = whyRaceEnded(hub_, *race_.race);
+  if (why.empty()) return;
+  hub_.ui.tell(why, Ui::Told::OverSheetsToo);
+  race_ = {};
+  company_.endRace();
+  ride.hold = false;
 }
 
 void RaceRide::placeOnRoad(const pv::RouteLine& road) {

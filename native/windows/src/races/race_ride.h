@@ -36,6 +36,7 @@ struct Worlds;
 struct StartPen {
   double opensAtMs = 0;  // 0: nobody waits
   double goUntilMs = 0;  // "GO" is shown
+  double askedAtMs = 0;  // whether the race is still on
 
   double startIn(double nowMs) const;  // seconds; 0 is "GO", -1 nothing
 };
@@ -128,6 +129,7 @@ class RaceRide {
   void rememberMoves();
 
   RaceMoment momentOf(const pv::races::RaceBots& race, double riddenM) const;
+  void leaveEndedRace(pv::Ride& ride);
   void passTimeChecks(const pv::races::RaceBots& race);
   void finishStage(const pv::races::RaceBots& race);
 

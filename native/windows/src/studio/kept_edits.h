@@ -68,8 +68,9 @@ class KeptEdits {
   struct Draft {
     std::string key;  // the world's id, for a private copy after "practice:"
     int objects = 0;
+    std::string rider = {};  // whose it is: the account's id, "" in those of older programs
   };
-  std::vector<Draft> listDrafts() const;  // the newest first
+  std::vector<Draft> listDrafts() const;  // his, the newest first
 
   void askToStop();
   bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
@@ -116,8 +117,7 @@ class KeptEdits {
   Then then_ = Then::stay;
   std::string status_, told_;
 
-  // Drafts that were read: when they were written, and their objects.
-  mutable std::map<std::string, std::pair<std::int64_t, int>> counted_;
+  mutable std::map<std::string, std::pair<std::int64_t, Draft>> counted_;  // by file, and when it was written
 
   std::stop_source stop_;
   JobQueue worker_{JobQueue::AtStop::drop};  // ends before what its jobs use

@@ -36,7 +36,7 @@ bool showsOtherRoad(App& app) {
   const std::optional<RideStart> start = rideOnPage(app.worlds, app.ui);
   if (!start) return false;
   std::optional<std::pair<double, double>> shows;
-  if (const RouteProfile* profile = app.knownRoads.road(start->road).profile)
+  if (const RouteProfile* profile = app.knownRoads.road(start->road, Urgency::next).profile)
     shows = {profile->totalDistance, profile->elevationGain};
   const auto before = std::exchange(app.ahead.shown, shows);
   return before && before != shows;

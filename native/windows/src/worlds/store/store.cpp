@@ -168,8 +168,10 @@ std::optional<std::string> Store::fetchPackage(const std::string& serverPath, co
     lastError = "network: request: stopped (" + serverPath + ")";
     return localCopy(serverPath);
   }
-  if (use.waited())
+  if (use.waited()) {
+    if (std::string newer = pv::newerPath(cacheRoot_, serverPath); pv::isFile(newer)) return newer;
     if (auto justFetched = localCopy(serverPath)) return justFetched;
+  }
 
   const bool hasOther = present.has_value() || how.hasOther, quiet = how.quiet || hasOther;
   // Patience once: a world asks for dozens of files, and each would wait more than a minute again.
