@@ -91,11 +91,11 @@ TEST(commentary, memoryReadsWhatItWrote) {
 // Five riders and "me" on a flat road of 20 km, told second by second. Every topic has one line a time.
 class Race {
  public:
-  Race() {
+  explicit Race(std::vector<pv::commentary::Climb> climbs = {}) {
     std::string lines;
-    for (const char* topic :
-         {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo", "me-dropped",
-          "me-attack", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack", "r.attack"}) {
+    for (const char* topic : {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo",
+                              "me-dropped", "me-attack", "togo-10", "winner", "me-finish", "q.attack",
+                              "a.attack", "f.attack", "r.attack", "climb-start", "r.climb-open"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
@@ -109,6 +109,7 @@ class Race {
         5, RiderInfo{.archetype = "diesel", .countryName = "Home", .age = 30, .kg = 70, .ftp = 250});
     setup.riders.emplace_back();
     setup.route.lengthM = 20000;
+    setup.route.climbs = std::move(climbs);
     engine_.emplace(std::move(setup), pack_);
     for (std::size_t i = 0; i < 6; ++i) at_.emplace_back(100.0 - 2.0 * static_cast<double>(i));
   }
@@ -178,6 +179,20 @@ TEST(commentary, theRidersOwnRace) {
   ASSERT_EQ(race.engine().moves().size(), 2u);
   EXPECT_EQ(race.engine().moves()[0].kind, "win");
   EXPECT_FALSE(race.engine().moves()[1].caught);
+}
+
+// "They go over the top together. Nobody dared." was told of climbs on which somebody had.
+TEST(commentary, aClimbIsToldAsItWas) {
+  for (const int attacker : {-1, 0}) {
+    Race race({{.name = "The hill", .category = "3", .startM = 0, .endM = 2000}});
+    race.ride(70, together);
+    ASSERT_GE(race.said.size(), 2u);
+    EXPECT_EQ(race.said[0], "start");
+    EXPECT_EQ(race.said[1], "climb-start");
+    race.ride(20, together, attacker);
+    race.ride(120, together);
+    EXPECT_EQ(race.wasSaid("r.climb-open"), attacker < 0);
+  }
 }
 
 // Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.

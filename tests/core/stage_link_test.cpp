@@ -145,10 +145,18 @@ TEST(stage_link, leavesNoCrackInTheRoad) {
   for (std::size_t i = 0; i < 4; ++i)
     edges.push_back(pv::readAt<float3>(pair.later.roadMeshes[0].positions, i) + (float3{0.02f, 0.01f, 0}));
   pair.later.roadMeshes[0].positions = pv::ownBytes(edges);
-  ASSERT_TRUE(pair.link());
+  // Alone, each shows the beginning of its neighbour's road.
+  std::vector<pv::RoadMesh>&before = pair.earlier.roadMeshes, &after = pair.later.roadMeshes;
+  before.push_back(after[0]);
+  before[1].leadsOn = pv::RoadMesh::LeadsOn::fromFinish;
+  after.insert(after.begin(), before[0]);
+  after[0].leadsOn = pv::RoadMesh::LeadsOn::fromStart;
+  const auto link = pair.link();
+  ASSERT_TRUE(link);
+  EXPECT_EQ(link->keepEarlier.roads, (std::vector<bool>{true, false}));
+  EXPECT_EQ(link->keepLater.roads, (std::vector<bool>{false, true}));
   for (std::size_t i = 0; i < 2; ++i)
-    EXPECT_EQ(pv::readAt<float3>(pair.later.roadMeshes[0].positions, i),
-              pv::readAt<float3>(pair.earlier.roadMeshes[0].positions, i + 2));
+    EXPECT_EQ(pv::readAt<float3>(after[1].positions, i), pv::readAt<float3>(before[0].positions, i + 2));
 }
 
 TEST(stage_link, leavesLevelStagesAlone) {

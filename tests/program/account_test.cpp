@@ -83,8 +83,8 @@ TEST(account, theTextOfAFailure) {
       {"message first", R"({"status":500,"body":"{\"error\":\"b\",\"message\":\"a\"}"})", "a", 500},
       {"else the error", R"({"status":400,"body":"{\"error\":\"b\"}"})", "b", 400},
       {"no document", R"({"status":502,"body":"<html>"})", "The server answered 502.", 502},
-      {"a redirect is no answer", R"({"status":302,"headers":{"Location":"/"}})", "The server answered 302.",
-       302},
+      {"the way to a network's sign-in", R"({"status":302,"headers":{"Location":"/"}})",
+       "No connection. Check the network and try again.", 0},
       {"no connection", R"({"drop":true,"times":2})", "No connection. Check the network and try again.", 0},
       {"no user in it", R"({"status":200,"body":"{}"})", "Sign-in failed.", 500},
   };

@@ -149,6 +149,13 @@ TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
   EXPECT_TRUE(watts(250));
   sensors->use(bluetooth);
   EXPECT_TRUE(watts(200));
+
+  sensors->forget(bluetooth);
+  stick.unplug();
+  sensors = std::make_unique<pvw::TrainerAndSensors>();
+  sensors->start(home.path());
+  EXPECT_TRUE(within([&] { return sensors->update(), use(ant) != "not listed"; }));
+  EXPECT_FALSE(sensors->hasTrainer()) << "nobody can hear it without the stick";
   unsetenv("PELVANTIR_RADIO");
   unsetenv("PELVANTIR_ANT_PORT");
 }

@@ -182,6 +182,10 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
   EXPECT_EQ(actions[0].id, "wb");
   EXPECT_EQ(actions[0].value, 4000);
+  scene.worlds.worlds[2].resumeM = 4100;
+  rider.draw();
+  rider.click("Ride");
+  EXPECT_EQ(rider.ui.takeActions().at(0).value, 4100) << "also where another stage was left later";
 
   rider.frame.collections = nullptr;
   rider.draw();

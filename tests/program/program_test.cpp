@@ -6,6 +6,7 @@
 #include "program_driver.h"
 #include "pv/rides/recorder.h"
 #include "pv/route/route_map.h"
+#include "social/social_ui.h"
 #include "standin/standin.h"
 #include "ui/ui_numbers.h"
 
@@ -78,6 +79,24 @@ void signUp(const support::StandIn& server, const char* profile) {
 void openNumbers(ProgramDriver& program) {
   program.app->ui.openSheet(pvw::Sheet::YourNumbers);
   program.turns(2);
+}
+
+// "Set your FTP and weight" led to figures that were right already, and "Done" left the category dark.
+TEST(program, aRaceTakesTheNumbersThatAreShown) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server, R"({"weight_kg": 62})");
+  ProgramDriver program({"--base", server.url(), "--social", server.url()});
+  ASSERT_TRUE(program.until([&] { return !program.app->socialScreens.state.races.list.empty(); }));
+  openNumbers(program);
+  program.click("Done");
+  program.turns(2);
+  EXPECT_FALSE(program.app->rider.ftpKnown()) << "nobody asked";
+  pvw::openRace(program.app->ui, "race-next");
+  program.click("Set your FTP and weight in Your numbers: they choose your category.");
+  program.click("Done");
+  EXPECT_EQ(program.app->rider.ftpW(), 200);
+  EXPECT_TRUE(program.sees("Enter category B")) << program.canvas->texts();
 }
 
 // Without a network the rider rode with 200 W, and what was changed then was forgotten.
@@ -164,6 +183,19 @@ TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
   EXPECT_TRUE(program.until([&] { return program.canvas->texts().find("Sign in") != std::string::npos; }));
   program.turns(5);
   EXPECT_EQ(program.canvas->texts().find("Chain gang"), std::string::npos) << program.canvas->texts();
+}
+
+// A click on "Restart and update" took away the notice that lay on it.
+TEST(program, aNoticeLeavesTheUpdatesButtonFree) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  program.app->updates.askedAt = platform::nowSeconds() + 1000;  // nobody looks at the real one
+  program.app->front.catalog.updateState = pvw::UpdateState::ready;
+  const std::string notice = "Ride saved on this PC.";
+  program.app->ui.tell(notice);
+  ASSERT_TRUE(program.sees(notice));
+  const platform::Rect above = *program.canvas->placeOf(notice);
+  EXPECT_LT(above.y + above.h, program.canvas->placeOf("Restart and update")->y - 10);
 }
 
 pv::RideRecorder ridden(int metres) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 
 #include "communities.h"
 #include "made_road.h"
@@ -12,6 +13,7 @@
 #include "ride/company.h"
 #include "ride/ridden_road.h"
 #include "rider/rider.h"
+#include "social/races.h"
 #include "social/social_hub.h"
 #include "support.h"
 #include "toolbox/client_log.h"
@@ -20,47 +22,28 @@
 
 namespace {
 
-struct StageRide {
-  // parts: the worlds that the road is ridden in, metres.
-  StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000}) {
-    options.commentary = 1;
-    race.commentary.folder = folder;
-    pvw::TourStageJoin join;
-    join.tourId = "t-1";
-    join.category = "B";
-    join.seed = seed;
-    join.plan.totalDistance = 4000;
-    join.plan.kind = "flat";
+constexpr std::size_t simulated = 9;
+
+// A rider with a race on the road, and all that it stands on.
+struct Racer {
+  Racer() {
     std::vector<pv::races::Persona> cast;
-    for (int i = 0; i < 9; ++i) {
+    for (std::size_t i = 0; i < simulated; ++i) {
       pv::races::Persona persona;
       persona.id = "rider-" + std::to_string(i);
       persona.name = "Rider " + std::to_string(i);
       persona.category = "B";
-      persona.ftp = 240 + 5 * i;
+      persona.ftp = 240 + 5 * static_cast<double>(i);
       persona.kick = 2;
       cast.push_back(persona);
-      join.riderIds.push_back(persona.id);
     }
     below.cast.use(std::move(cast));
-    if (parts.size() > 1) {
-      worlds.profiles["flat"] = {
-          .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = parts};
-      ridden.begin({.road = "flat"}, {"flat-1", "flat-2"}, parts);
-    } else {
-      ridden.begin({.road = "flat"});
-    }
-    for (const double metres : parts) roads.push_back(support::straightStage(static_cast<int>(metres)));
     ride.noFinish = true;
-    ride.powerW = 225 + static_cast<float>(5 * seed);
-    race.begin({.world = "flat", .race = std::move(join)}, ride, road(), worlds.profile("flat"));
   }
   const pv::RouteLine& road() const { return roads.front()->roadLine; }
-  void pass() {
-    constexpr double frame = 0.04;
-    clock.pass(frame);
+  void pass(double seconds) {
     race.holdAtStart(ride);
-    pvw::stepRide(ride, company, road(), frame);
+    pvw::stepRide(ride, company, road(), seconds);
     if (ride.crossing && roads.size() > 1) {
       ride.distanceM -= road().length();
       ridden.rideOn("flat-2");
@@ -71,13 +54,8 @@ struct StageRide {
     }
     race.follow(ride, road());
   }
-  void passUntilFinished() {
-    for (int i = 0; i < 50000 && !race.result(); ++i) pass();
-    ASSERT_TRUE(race.result());
-  }
   const pv::races::RaceSim& sim() const { return company.bots->sim(); }
 
-  platform::ClockByHand clock{1'800'000'000'000};
   pvw::Options options;
   support::Communities below;
   pvw::ClientLog& log = below.log;
@@ -92,6 +70,74 @@ struct StageRide {
   std::vector<std::shared_ptr<pv::SceneData>> roads;  // the first is ridden
 };
 
+struct Clock {
+  platform::ClockByHand clock{1'800'000'000'000};
+};
+
+struct StageRide : Clock, Racer {
+  // parts: the worlds that the road is ridden in, metres.
+  StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000},
+            bool timeTrial = false) {
+    options.commentary = 1;
+    race.commentary.folder = folder;
+    pvw::TourStageJoin join;
+    join.tourId = "t-1";
+    join.category = "B";
+    join.seed = seed;
+    join.plan.totalDistance = 4000;
+    join.plan.kind = "flat";
+    join.plan.timeTrial = timeTrial;
+    for (std::size_t i = 0; i < simulated; ++i) join.riderIds.push_back("rider-" + std::to_string(i));
+    if (parts.size() > 1) {
+      worlds.profiles["flat"] = {
+          .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = parts};
+      ridden.begin({.road = "flat"}, {"flat-1", "flat-2"}, parts);
+    } else {
+      ridden.begin({.road = "flat"});
+    }
+    for (const double metres : parts) roads.push_back(support::straightStage(static_cast<int>(metres)));
+    ride.powerW = 225 + static_cast<float>(5 * seed);
+    race.begin({.world = "flat", .race = std::move(join)}, ride, road(), worlds.profile("flat"));
+  }
+  void pass() {
+    constexpr double frame = 0.04;
+    clock.pass(frame);
+    Racer::pass(frame);
+  }
+  void passUntilFinished() {
+    for (int i = 0; i < 50000 && !race.result(); ++i) pass();
+    ASSERT_TRUE(race.result());
+  }
+};
+
+// Three people in a race of the service, each at a PC of his own.
+struct ThreeInARace : Clock {
+  ThreeInARace() {
+    for (std::size_t i = 0; i < racers.size(); ++i) {
+      Racer& one = racers[i];
+      one.roads.push_back(support::straightStage(4000));
+      one.ridden.begin({.road = "flat"});
+      one.ride.powerW = 300 - 40 * static_cast<float>(i);
+      one.company.roomRiders = [this, i](const pv::Ride&, float, double, std::vector<pv::mp::Rider>& riders) {
+        for (std::size_t other = 0; other < racers.size(); ++other)
+          if (other != i)
+            riders.push_back({.id = static_cast<std::int32_t>(other),
+                              .distance = static_cast<float>(racers[other].ride.distanceM)});
+      };
+      pvw::RaceJoin join{"r-1", "Race", {.seed = 5, .category = "B", .count = 7}, 1.8e12 + 10'000, 10};
+      one.race.begin({.world = "flat", .race = join}, one.ride, one.road(), nullptr);
+    }
+  }
+  void pass(double seconds) {
+    constexpr double frame = 0.05;
+    for (double t = 0; t < seconds; t += frame) {
+      clock.pass(frame);
+      for (Racer& one : racers) one.pass(frame);
+    }
+  }
+  std::array<Racer, 3> racers;
+};
+
 TEST(race_finish, beginsInTheStartPen) {
   support::TemporaryHome home;
   StageRide stage(1, home.path());
@@ -103,6 +149,16 @@ TEST(race_finish, beginsInTheStartPen) {
   for (int i = 0; i < 2 * 25; ++i) stage.pass();
   EXPECT_EQ(stage.race.view().startIn, 0) << "GO";
   EXPECT_GT(stage.ride.distanceM, grid);
+}
+
+// "13/16" was the place on the road of who had started last.
+TEST(race_finish, aTimeTrialHasNoPlaceBeforeItsEnd) {
+  support::TemporaryHome home;
+  for (const bool timeTrial : {false, true}) {
+    StageRide stage(1, home.path(), {4000}, timeTrial);
+    for (int i = 0; i < 15 * 25; ++i) stage.pass();
+    EXPECT_EQ(stage.race.view().fieldSize, timeTrial ? 0 : 10);
+  }
 }
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.
@@ -136,6 +192,36 @@ TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
   }
   EXPECT_NEAR(results[1].timeS, results[0].timeS, 0.1);
   EXPECT_EQ(results[1].place, results[0].place);
+}
+
+// Each of them read "You finished 1st".
+TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
+  ThreeInARace three;
+  three.pass(600);
+  const auto& simulatedRiders = three.racers[0].sim().bots;
+  for (std::size_t i = 0; i < 3; ++i) {
+    ASSERT_TRUE(three.racers[i].race.result());
+    const double time = three.racers[i].race.result()->timeS;
+    const auto ahead = std::ranges::count_if(simulatedRiders, [&](const auto& bot) {
+      return bot.mode == pv::races::BotMode::finished && bot.finishTime < time;
+    });
+    EXPECT_EQ(three.racers[i].race.result()->place, static_cast<std::int32_t>(i) + 1 + ahead);
+    EXPECT_EQ(three.racers[i].race.result()->field, 10);
+  }
+}
+
+// Who had entered first rode against a simulated rider more than the others.
+TEST(race_finish, theFieldIsThatOfTheStart) {
+  ThreeInARace three;
+  Racer& first = three.racers[0];
+  three.pass(5);
+  ASSERT_EQ(first.sim().bots.size(), 7u);
+  showRaces(first.hub, pv::Json::parse(R"({"races": [{"id": "r-1", "title": "Race", "world": "flat",
+    "startsAt": 1800000010000, "entered": "B",
+    "categories": [{"id": "B", "instance": "r-1-b", "seed": 5, "bots": 6, "field": 10}]}]})"));
+  three.pass(7);
+  EXPECT_EQ(first.sim().bots.size(), 6u);
+  EXPECT_NEAR(first.sim().raceTime, 2, 0.5);
 }
 
 }  // namespace

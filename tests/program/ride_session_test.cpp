@@ -454,6 +454,8 @@ TEST(ride_session, theRiderWaitsForTheTrainer) {
   expect(silence, hasNone, PowerFrom::simulated, 200);
   begin();
   expect(silence, has, PowerFrom::awaited, 0);  // the choice was the last ride's
+  begin();
+  expect(lost, hasNone, PowerFrom::simulated, 200);  // it was forgotten since
 }
 
 }  // namespace

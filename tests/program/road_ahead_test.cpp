@@ -1,9 +1,17 @@
 // The world of an open road's page is made ready while the rider reads.
 #include "program/events/road_ahead.h"
 
+#include <atomic>
+
+#include "program/world_change.h"
 #include "program_driver.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_import.h"
+#include "pv/world/files.h"
+#include "standin/standin.h"
+#include "ui/ui_numbers.h"
+#include "worlds/store/store.h"
+#include "worlds/world_page.h"
 
 namespace {
 
@@ -58,6 +66,139 @@ TEST(road_ahead, whoOnlyLooksHasRiddenNothing) {
   EXPECT_TRUE(program.app->front.state.lastRoad.empty());
   EXPECT_EQ(program.app->stage, nullptr);
   EXPECT_EQ(program.leave(), 0);
+}
+
+// A server with one world, of which it has a newer version later.
+struct Publisher {
+  Publisher() {
+    publish("six-gap-choestoe");
+    EXPECT_TRUE(
+        pv::writeFile(home.file("server/worlds/catalog.json"),
+                      R"({"format": "pelvantir-catalog/1", "worlds": [{"id": "made", "title": "Made"}]})"));
+  }
+  void publish(const std::string& like) {
+    const support::Finished made = support::run(support::programFolder() + "/worldgen --short --world " +
+                                                like + " --out " + home.file("server/worlds/made"));
+    EXPECT_EQ(made.code, 0) << made.output;
+    const pv::Json manifest = pv::readJsonFile(home.file("server/worlds/made/manifest.json"));
+    version = pv::jsonStringOr(manifest["version"], "");
+    package = pv::jsonStringOr(manifest["packages"].at(0)["url"], "");
+  }
+  std::vector<std::string> arguments() const { return {"--base", server.url()}; }
+
+  support::TemporaryHome home;
+  support::StandIn server{home.file("server")};
+  std::string version, package;
+};
+
+void openWorld(ProgramDriver& program, const char* id = "made") {
+  pvw::App& app = *program.app;
+  ASSERT_TRUE(program.until([&] { return app.worlds.list.indexOf(id) >= 0; }));
+  pvw::openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(id));
+}
+// Until what is made ahead has been made, or given up.
+void look(ProgramDriver& program, const char* id = "made") {
+  openWorld(program, id);
+  pvw::App& app = *program.app;
+  ASSERT_TRUE(program.until([&] { return app.ahead.ahead != nullptr; }));
+  std::atomic<bool> ended = false;
+  app.stageWork.post([&] { ended = true; });
+  ASSERT_TRUE(program.until([&] { return ended.load(); }));
+}
+
+// Who had looked at a road for three seconds could not ride it any more without a network.
+TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
+  enum class Package { comes, missing, stalls };
+  using enum Package;
+  const struct {
+    const char* name;
+    Package package;
+    bool network;  // when "Ride" is clicked
+    bool ridesNewer;
+  } rows[] = {{"a newer version", comes, true, true},
+              {"its package is missing", missing, true, false},
+              {"its package doesn't come", stalls, true, false},
+              {"no network after the look", comes, false, false}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    Publisher made;
+    const std::string older = made.version, olderPackage = made.package;
+    {
+      ProgramDriver program(made.arguments());
+      openWorld(program);
+      ride(program);
+      ASSERT_EQ(program.app->stage->worldVersion, older);
+    }
+    made.publish("sample-pass");
+    if (row.package == missing) {
+      ASSERT_TRUE(pv::removeFile(made.home.file("server" + made.package)));
+    }
+    if (row.package == stalls)
+      made.server.queue(R"([{"for": "GET )" + made.package + R"(", "delay": 60000, "times": 9}])");
+    made.server.takeLog();
+    std::optional<ProgramDriver> program(made.arguments());
+    look(*program);
+    for (const std::string& request : made.server.takeRequests())
+      EXPECT_EQ(request.find(".bin"), std::string::npos) << "looking fetched " << request;
+    if (!row.network) {
+      program.reset();
+      program.emplace(std::vector<std::string>{"--offline"});
+      openWorld(*program);
+    }
+    ride(*program);
+    EXPECT_EQ(program->app->stage->worldVersion, row.ridesNewer ? made.version : older);
+    const pvw::Store& store = program->app->stores.ride();
+    EXPECT_EQ(store.isCached(olderPackage), !row.ridesNewer) << "it only takes room";
+  }
+}
+
+// The first picture has to be there at once.
+TEST(road_ahead, rideAsksForNothingWhenThePageHasMadeTheWorld) {
+  Publisher made;
+  ProgramDriver program(made.arguments());
+  openWorld(program);
+  ride(program);
+  pvw::endRide(*program.app, pvw::RideCounts::no);
+  look(program);
+  made.server.takeLog();
+  ride(program);
+  for (const std::string& request : made.server.takeRequests())
+    EXPECT_EQ(request.find("/worlds/made/manifest.json"), std::string::npos) << request;
+}
+
+TEST(road_ahead, aWorldThatShippedIsNotLostForANewerOne) {
+  const support::TemporaryHome home;
+  const std::string folder = "worlds/sample-pass/", shipped = support::programFolder() + "/content/" + folder;
+  const pv::Json manifest = pv::readJsonFile(shipped + "manifest.json");
+  pv::makeParentDirs(home.file("server/" + folder + "manifest.json"));
+  ASSERT_TRUE(
+      pv::writeFile(home.file("server/" + folder + "manifest.json"), R"({"version": "next", "packages":
+      [{"name": "world.bin", "url": "/worlds/sample-pass/next/world.bin", "bytes": 30000000}]})"));
+  support::StandIn server(home.file("server"));
+  {
+    ProgramDriver program({"--base", server.url()});
+    look(program, "sample-pass");
+    for (const std::string& request : server.takeRequests())
+      EXPECT_EQ(request.find(".bin"), std::string::npos) << request;
+  }
+  ProgramDriver program;
+  openWorld(program, "sample-pass");
+  ride(program);
+  EXPECT_EQ(program.app->stage->worldVersion, pv::jsonStringOr(manifest["version"], ""));
+}
+
+// It was kept for the ride after.
+TEST(road_ahead, aSettingHoldsForTheNextRide) {
+  Publisher made;
+  ProgramDriver program(made.arguments());
+  openWorld(program);
+  ride(program);
+  EXPECT_EQ(program.app->stage->tier, "high");
+  pvw::endRide(*program.app, pvw::RideCounts::no);
+  look(program);
+  program.app->ui.post({.kind = pvw::Action::Choice, .text = "dev-tier", .value = 2});
+  ride(program);
+  EXPECT_EQ(program.app->stage->tier, "low");
 }
 
 TEST(road_ahead, anAbandonedWorldIsMadeByWhoNeedsIt) {

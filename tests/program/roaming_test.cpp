@@ -1,5 +1,6 @@
 // A rider who presses whatever there is. What nobody does, what crashes and what has no way out shows by itself.
 // For long: SEED=7 STEPS=5000 program_tests --gtest_filter='roaming.*'
+#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +11,7 @@
 #include "platform/keys.h"
 #include "program_driver.h"
 #include "standin/standin.h"
+#include "ui/kit/draft.h"
 
 namespace {
 
@@ -51,7 +53,14 @@ class Rider {
   void doSomething() {
     if (program_->app->run.quitRequested) start();
     if (oneOf(4) == 0) beRude();
+    const bool asked = !ui().impl->asked.empty();
+    const std::vector<pvw::Sheet> making = unsaved();
+    const std::string kept = workoutsAndPlans();
     oneOf(4) > 0 ? clickSomewhere() : doSomethingElse();
+    for (const pvw::Sheet sheet : making)
+      EXPECT_TRUE(asked || std::ranges::count(ui().sheets, sheet) || program_->app->run.quitRequested ||
+                  workoutsAndPlans() != kept)
+          << "what the rider was making is gone, and nobody asked him";
   }
 
   // Esc and the buttons in sight lead home from everywhere.
@@ -100,8 +109,37 @@ class Rider {
     constexpr double turn = 0.05;
     for (double t = 0; t < seconds && !program_->app->run.quitRequested; t += turn) {
       clock_.pass(turn);
+      const std::vector<pvw::Sheet> sheets = ui().sheets;
+      const std::string room = joinedRoom();
+      const pvw::Phase phase = program_->app->run.phase;
       program_->turn();
+      EXPECT_TRUE(ui().sheets == sheets || ui().impl->asked.empty() || pvw::quitIsAsked(ui()))
+          << "a question is armed in a dialog that has just opened";
+      if (phase == pvw::Phase::loading && program_->app->run.phase == pvw::Phase::riding && !room.empty()) {
+        EXPECT_EQ(program_->app->multiplayer.room().instance, room) << "the road's page said so";
+      }
     }
+  }
+
+  pvw::Ui& ui() { return program_->app->ui; }
+  std::string joinedRoom() {
+    const pvw::Joined* joined = program_->app->choice.on(program_->app->road.id());
+    return joined ? joined->room.instance : "";
+  }
+  std::vector<pvw::Sheet> unsaved() {
+    std::vector<pvw::Sheet> all = ui().sheets;
+    std::erase_if(all, [&](pvw::Sheet sheet) {
+      const pvw::SheetRecord* record = ui().impl->registry.find(sheet);
+      return !record || !record->unsaved || !record->unsaved(*ui().impl);
+    });
+    return all;
+  }
+  std::string workoutsAndPlans() {
+    const pvw::Workouts& workouts = program_->app->services.workouts;
+    std::string all;
+    for (const pvw::WorkoutRow& row : workouts.shelf.workoutRows) all += row.document;
+    for (const pvw::PlanRow& row : workouts.planShelf.planRows) all += workouts.documentOf(row.id).dump();
+    return all;
   }
 
   // In the middle of a text, which may be that of a button.

@@ -57,6 +57,12 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   ada.ask("copy", "six-gap-choestoe");
   EXPECT_TRUE(copied.ends_with("Join with a code → " + ride.code));
 
+  (void)ada.choice.take("six-gap-choestoe");  // she rides, and leaves by mistake
+  EXPECT_FALSE(ada.room("six-gap-choestoe"));
+  EXPECT_EQ(ada.ask("friends", "six-gap-choestoe"), "");
+  EXPECT_EQ(ada.room("six-gap-choestoe").instance, ride.instance) << "she came back among strangers";
+  EXPECT_EQ(ada.room("six-gap-choestoe").code, ride.code);
+
   EXPECT_EQ(bo.ask("join", "no such code"), "No ride has this code. Codes work for a day.");
   EXPECT_EQ(bo.ask("join", pv::toLower(ride.code)), "");
   EXPECT_EQ(bo.room("six-gap-choestoe").title, "Ada’s ride");

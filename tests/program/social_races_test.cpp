@@ -79,6 +79,39 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   EXPECT_FALSE(ada.reads("Join the race"));
 }
 
+// Who had joined waited in the pen and raced alone, for a result that nobody took.
+TEST(social_races, aJoinedRaceEndsWithTheRace) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  const std::string world = "marl-valley-1";
+  const auto join = [&] {
+    openRace(ada.screen.ui, "race-next");
+    ada.waitFor([&] { return ada.reads("Enter category B") || ada.reads("Join the race"); });
+    if (ada.reads("Enter category B")) ada.screen.click("Enter category B");
+    ada.waitFor([&] { return ada.reads("Join the race"); });
+    ada.screen.click("Join the race");
+    ada.settle();
+    ASSERT_TRUE(ada.choice.on(world));
+  };
+  const struct {
+    const char *name, *answer, *told;
+  } rows[] = {
+      {"silence", R"([{"for": "GET /social/v1/races", "drop": true}])", ""},
+      {"a sign-in page", R"([{"for": "GET /social/v1/races", "status": 200, "body": "{}"}])", ""},
+      {"cancelled", R"([{"for": "GET /social/v1/races", "status": 200, "body": "{\"races\": []}"}])",
+       "Evening race was cancelled."},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    join();
+    server.queue(row.answer);
+    ada.hub.refresh({pvw::SocialList::Races});
+    ada.settle();
+    EXPECT_EQ(ada.choice.on(world) == nullptr, *row.told != 0);
+    EXPECT_EQ(ada.screen.ui.impl->notices.first(), row.told);
+  });
+}
+
 // Another race's page said that she was in it.
 TEST(social_races, anAnswerIsReadOnItsOwnRacesPageOnly) {
   support::TemporaryHome home;

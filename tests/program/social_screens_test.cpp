@@ -1,4 +1,7 @@
+#include <ctime>
+
 #include "communities.h"
+#include "platform/clock_by_hand.h"
 #include "program/captures/sample_rider.h"
 #include "social/sample_social.h"
 #include "social/screens/report.h"
@@ -32,6 +35,14 @@ struct Scene : support::UiDriver {
   pvw::SocialHub& hub = below.hub;
   pvw::Rider& rider = below.account;
 };
+
+// The half hour of a day in which it lies, on this PC's clock.
+int slotAt(std::int64_t ms) {
+  const std::time_t seconds = ms / 1000;
+  std::tm local = {};
+  localtime_r(&seconds, &local);
+  return local.tm_hour * 2 + local.tm_min / 30;
+}
 
 }  // namespace
 
@@ -119,6 +130,23 @@ TEST(social_screens, aScheduledRideClosesItsDialogAlone) {
   scene.ui.done(ride.request);
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+}
+
+// In the evening "Today" was a time that had passed, and the sentence that said so stood in its place.
+TEST(social_screens, aRideTodayBeginsAtTheNextHalfHour) {
+  const std::int64_t evening = 1'800'000'000'000 + 20 * 60000;
+  const platform::ClockByHand clock(evening);
+  Scene scene(Page::Groups);
+  pvw::openScheduleRide(scene.ui, pvw::RideAudience::Chosen);
+  scene.draw();
+  for (int i = 0; i < 36; ++i) scene.click("‹  Time");
+  ASSERT_TRUE(scene.canvas.shows("Tomorrow  ·  12:00 AM")) << scene.canvas.texts();
+  scene.click("‹  Day");
+  const std::string next = pvw::StartChoice{.day = 0, .slot = slotAt(evening) + 1}.text();
+  EXPECT_TRUE(scene.canvas.shows(next)) << next << "\n" << scene.canvas.texts();
+  scene.click("‹  Time");
+  EXPECT_TRUE(scene.canvas.shows("That time has passed: pick a later one."));
+  EXPECT_TRUE(scene.canvas.shows(pvw::StartChoice{.day = 0, .slot = slotAt(evening)}.text()));
 }
 
 TEST(social_screens, aLeaderWhoIsNotTheOwnerRemovesMembersOnly) {

@@ -5,6 +5,7 @@
 
 #include "pv/base/file.h"
 #include "pv/base/sha256.h"
+#include "pv/base/text.h"
 #include "pv/world/cache.h"
 #include "standin/standin.h"
 #include "toolbox/network.h"
@@ -332,6 +333,33 @@ TEST(store, twoThreadsThatWantOneFileShareTheDownload) {
   EXPECT_EQ(first, second);
   EXPECT_EQ(readText(*first), scene.served);
   EXPECT_EQ(scene.server->takeRequests().size(), 1u);
+}
+
+// A page and what is made ahead for it ask at the same time: one of them took the older version for the newest.
+TEST(store, aNewerVersionIsNewsForAllAndTakesThePlaceOfNone) {
+  support::TemporaryHome home;
+  const std::string path = "/worlds/a/manifest.json";
+  const auto manifest = [](const char* version) {
+    return pv::formatString(
+        R"({"version": "%s", "packages": [{"name": "world.bin", "url": "/worlds/a/%s/world.bin"}]})", version,
+        version);
+  };
+  write(home.file("cache" + path), manifest("older"));
+  write(home.file("cache/worlds/a/older/world.bin"), "here");
+  write(home.file("server" + path), manifest("newer"));
+  support::StandIn server(home.file("server"));
+  server.queue(R"([{"for": "GET", "delay": 500}])");
+  std::string versions[2];
+  const auto ask = [&](std::string& version) {
+    pvw::Store store(server.url(), home.file("cache"));
+    version = pv::jsonStringOr(pv::readJsonFile(store, path, true)["version"], "");
+  };
+  std::thread other(ask, std::ref(versions[0]));
+  ask(versions[1]);
+  other.join();
+  for (const std::string& version : versions) EXPECT_EQ(version, "newer");
+  pvw::Store offline("", home.file("cache"));
+  EXPECT_EQ(readText(offline.localCopy(path).value_or("")), manifest("older"));
 }
 
 TEST(store, aStopEndsThePauseBetweenTwoTries) {

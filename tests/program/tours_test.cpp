@@ -101,10 +101,14 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   EXPECT_EQ(ada.joined(), "");
 
   const std::string id = ada.tours.openId;
+  pvw::TourStageJoin open;
+  open.tourId = id;
+  ada.choice.join({.world = "a", .race = open});
   tavi.act("open", -1, id);  // not shared with her
   EXPECT_EQ(tavi.tours.openFetch.error, "There is no such tour.");
   ada.act("restart");
   EXPECT_TRUE(ada.tours.open.results.empty());
+  EXPECT_FALSE(ada.choice.on("a")) << "it would have stood in the tour as its new stage 1";
   EXPECT_EQ(ada.act("delete").state, pvw::Outcome::Done);
   for (const auto& tour : ada.tours.list) EXPECT_NE(tour.id, id);
 }
@@ -123,6 +127,9 @@ void sendInTheNextRun(bool offline) {
     } else {
       server.queue(R"([{"for": "POST /social/v1/tours/t-first/result", "status": 503}])");
       ada.finish(0);
+      ada.act("ride");
+      EXPECT_TRUE(ada.tours.resultWaits);
+      EXPECT_EQ(ada.joined(), "") << "stage 1 was offered once more";
     }
     EXPECT_TRUE(ada.tours.open.results.empty());
   }
@@ -193,6 +200,18 @@ TEST(tours, theDetailLeadsToTheNextStage) {
   EXPECT_EQ(scene.asked("Sure?"), "delete -1");
   EXPECT_EQ(scene.asked("Ride stage 3"), "ride -1");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+}
+
+// "Sure?" stood there a week later, and one click took all results away.
+TEST(tours, aQuestionIsForgottenWithItsDialog) {
+  Scene scene("tour", Sheet::TourDetail);
+  EXPECT_EQ(scene.asked("Start again"), "");
+  ASSERT_TRUE(scene.canvas.shows("Sure?"));
+  scene.key(platform::keyEscape);
+  scene.ui.openSheet(Sheet::TourDetail);
+  scene.draw();
+  EXPECT_FALSE(scene.canvas.shows("Sure?"));
+  EXPECT_EQ(scene.asked("Start again"), "");
 }
 
 TEST(tours, beforeTheFirstStageTheCategoryIsChosen) {

@@ -217,6 +217,7 @@ TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
   EXPECT_TRUE(scene.workouts.openWorkoutFile(support::fixture("workouts/over-and-under.zwo")));
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::Shortcuts);
+  EXPECT_TRUE(scene.canvas.shows("Over & under is in your workouts.")) << scene.canvas.texts();
   scene.key(platform::keyEscape);
   scene.draw();
   EXPECT_EQ(scene.ui.page, Page::Train);

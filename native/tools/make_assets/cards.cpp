@@ -538,7 +538,8 @@ std::vector<Card> meadowCards() {
   };
 }
 
-// One panel: two split rails between the halves of two weathered posts. The next panel has the other halves.
+// One panel: two split rails between two weathered posts. The next panel stands at the same post, or the last one would
+// end without any.
 void paintFence(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
   const pv::float3 wood = {0.37f, 0.33f, 0.275f};
@@ -573,14 +574,18 @@ void paintFence(Painter& picture, Random& random) {
   const float post = height * 0.052f;
   for (const float up : {0.50f, 0.82f}) {  // a lower one would come and go in the grass
     const float y = height * (1 - up);
-    split({0, y + random.between(-5, 5)}, {width, y + random.between(-5, 5)}, height * 0.042f,
+    split({post, y + random.between(-5, 5)}, {width - post, y + random.between(-5, 5)}, height * 0.042f,
           random.between(0.85f, 1.05f));
     // Each post shades its end of the rail.
-    for (const float x : {1.3f * post, width - 1.3f * post})
+    for (const float x : {2.3f * post, width - 2.3f * post})
       picture.stroke({x, y - 0.03f * height}, {x, y + 0.035f * height}, 0.35f * post, 0.35f * post,
                      wood * 0.35f, wood * 0.35f, 0.5f);
   }
-  for (const float middle : {0.0f, width}) split({middle, height}, {middle, height * 0.035f}, post, 0.9f);
+  const Random same = random;
+  for (const float middle : {post, width - post}) {
+    random = same;
+    split({middle, height}, {middle, height * 0.035f}, post, 0.9f);
+  }
   // Grass stands round their feet.
   for (int i = 0; i < 150; ++i) {
     const float foot = (i % 2 ? 0 : width) + random.between(-1, 1) * post * 3.2f;
@@ -599,7 +604,8 @@ std::vector<Card> sceneryCards() {
       {"scenery", "stand-conifer-a", 50, 16, "stand",
        [](trees::Canvas p, Random& r) { paintStand(p, r, 0.86f); }},
       {"scenery", "shrub-a", 4, 3, "shrub", paintThicket},
-      {"scenery", "fence-a", 3, 1.1f, "stand", paintFence},  // it bends as little in the wind
+      // 3 m from post to post. It bends as little in the wind.
+      {"scenery", "fence-a", 3.12f, 1.1f, "stand", paintFence},
   };
 }
 }  // namespace

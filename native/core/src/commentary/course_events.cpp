@@ -29,7 +29,8 @@ int Engine::firstAcross(double distance) const {
 }
 
 void Engine::watchClimbs() {
-  if (anyFinished()) return;
+  constexpr double startHasTheWord = 10;  // seconds, also where the road begins with a climb
+  if (anyFinished() || now_.time < startHasTheWord) return;
   for (int k = 0; k < static_cast<int>(climbs_.size()); ++k) {
     const Climb& climb = climbs_[static_cast<std::size_t>(k)];
     if (now_.leaderM && climb.startM <= *now_.leaderM && *now_.leaderM < climb.endM &&

@@ -30,8 +30,10 @@ double orStart(double value, double start) {
 void measureSlope(Ride& ride, const RouteLine& route, double dt) {
   const auto at = static_cast<float>(ride.distanceM);
   ride.elevationM = placeOnRide(ride, route, at).y;
-  const auto [low, high] = route.breakWindow(at, 10);
-  const float slope = gradeBetween(placeOnRide(ride, route, low), placeOnRide(ride, route, high));
+  auto [low, high] = route.breakWindow(at, 10);
+  if (!ride.previousRoute) low = std::max(low, 0.0f);
+  if (!ride.nextRoute) high = std::min(high, route.length());
+  const float slope = gradeBetween(placeOnRide(ride, route, low), placeOnRide(ride, route, high), high - low);
   ride.gradient += (slope - ride.gradient) * smoothingFactor(dt, 0.4);
 
   float rampSlope = 0;

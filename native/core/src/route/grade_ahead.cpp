@@ -23,12 +23,12 @@ float gradeAhead(const RouteLine& line, float distanceM, float speedMps, float l
     low = std::max(window.first, 0.0f);
     high = std::min(window.second, total);
   }
-  return gradeBetween(line.pointAt(low), line.pointAt(high));
+  return gradeBetween(line.pointAt(low), line.pointAt(high), high - low);
 }
 
-float gradeBetween(float3 from, float3 to) {
-  const float run = std::hypot(to.x - from.x, to.z - from.z);
-  return run > 1 ? (to.y - from.y) / run * 100 : 0;
+float gradeBetween(float3 from, float3 to, float alongM) {
+  const float rise = to.y - from.y, run = std::sqrt(std::max(alongM * alongM - rise * rise, 0.0f));
+  return run > 1 ? rise / run * 100 : 0;
 }
 
 }  // namespace pv

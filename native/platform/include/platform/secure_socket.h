@@ -22,6 +22,8 @@ class SecureSocket {
 
   // What went wrong last, for a log: "could not find …".
   const std::string& error() const;
+  // Why connecting again won't help either: nobody knows the host, or "self-signed certificate". Else "".
+  const std::string& refusal() const;
 
   // Ends within 100 ms of a request to stop.
   [[nodiscard]] bool connect(const std::string& host, int port, Security security, double timeoutSeconds,

@@ -9,7 +9,7 @@ namespace worldgen {
 namespace {
 using pv::double3;
 
-enum Kind : std::uint8_t { dryStone = 1, houseWall = 2, roof = 3 };
+enum Kind : std::uint8_t { dryStone = 1, houseWall = 2, plain = 3 };
 
 // Flat pieces with a colour (sRGB) and a kind, which the program paints stones or windows on.
 struct Masonry {
@@ -97,19 +97,19 @@ void addHut(const GroundMesh& surface, Spot spot, float halfLength, float halfWi
     const auto& [x, z] = corners[i];
     const auto& [nextX, nextZ] = corners[(i + 1) % 4];
     const float width = 2 * (i % 2 ? halfWidth : halfLength);
-    const auto storey = [&](double from, double to, pv::float3 colour) {
+    const auto storey = [&](double from, double to, Kind kind, pv::float3 colour) {
       const double3 wall[4] = {spot.point(x, from, z), spot.point(nextX, from, nextZ),
                                spot.point(nextX, to, nextZ), spot.point(x, to, z)};
-      out.quad(wall, houseWall, colour, width, static_cast<float>(to - from));
+      out.quad(wall, kind, colour, width, static_cast<float>(to - from));
     };
-    storey(foot, 0, stone);
-    storey(0, 2.2, lime);
-    storey(2.2, eaves, wood);
+    storey(foot, 0, plain, stone);
+    storey(0, 2.2, houseWall, lime);
+    storey(2.2, eaves, houseWall, wood);
     if (i % 2 == 0) continue;
     // The gable, as a face whose upper corners meet.
     const double3 gable[4] = {spot.point(x, eaves, z), spot.point(nextX, eaves, nextZ),
                               spot.point(x, ridge, 0), spot.point(x, ridge, 0)};
-    out.quad(gable, roof, wood, width, 1);
+    out.quad(gable, plain, wood, width, 1);
   }
   const double slope = (ridge - eaves) / halfWidth, edge = halfWidth + jut, end = halfLength + jut,
                lower = eaves - slope * jut;
@@ -117,7 +117,7 @@ void addHut(const GroundMesh& surface, Spot spot, float halfLength, float halfWi
     const double way = z > 0 ? 1 : -1;
     const double3 top[4] = {spot.point(-end * way, lower + 0.15, z), spot.point(end * way, lower + 0.15, z),
                             spot.point(end * way, ridge + 0.15, 0), spot.point(-end * way, ridge + 0.15, 0)};
-    out.quad(top, roof, shingle, 2 * static_cast<float>(end), static_cast<float>(edge));
+    out.quad(top, plain, shingle, 2 * static_cast<float>(end), static_cast<float>(edge));
   }
 }
 }  // namespace

@@ -64,16 +64,17 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
     const auto pixels = [](float length) { return std::max(static_cast<std::int32_t>(length), 64); };
     view.request = {true,        pixels(rect.w),  pixels(rect.h), camera.turn,
                     camera.tilt, camera.distance, camera.height};
-    if (view.number >= 0 && impl.frameNumber - view.frame <= freshFrames) {
-      const auto w = static_cast<float>(view.picture->width), h = static_cast<float>(view.picture->height);
-      const float k = std::max(rect.w / w, rect.h / h);
-      const Point shift{rect.x + (rect.w - k * w) / 2, rect.y + (rect.h - k * h) / 2};
-      impl.canvas->fill(rect, radius, platform::Paint::picture(view.number, k, shift));
-      if (impl.hovers(rect) && !view.dragging) drawHint(impl, rect, input);
-    } else {
-      impl.paragraph(view.message.empty() ? "Getting your rider ready…" : view.message, rect.x + 20 * s,
-                     rect.y + rect.h / 2 - 12 * s, rect.w - 40 * s, 16 * s, faded(ink, 0.55f));
-    }
+  }
+  const bool fresh = input == RiderViewInput::Off || impl.frameNumber - view.frame <= freshFrames;
+  if (view.number >= 0 && fresh) {
+    const auto w = static_cast<float>(view.picture->width), h = static_cast<float>(view.picture->height);
+    const float k = std::max(rect.w / w, rect.h / h);
+    const Point shift{rect.x + (rect.w - k * w) / 2, rect.y + (rect.h - k * h) / 2};
+    impl.canvas->fill(rect, radius, platform::Paint::picture(view.number, k, shift));
+    if (impl.hovers(rect) && !view.dragging) drawHint(impl, rect, input);
+  } else if (input != RiderViewInput::Off) {
+    impl.paragraph(view.message.empty() ? "Getting your rider ready…" : view.message, rect.x + 20 * s,
+                   rect.y + rect.h / 2 - 12 * s, rect.w - 40 * s, 16 * s, faded(ink, 0.55f));
   }
   impl.strokeInside(rect, radius, faded(ink, 0.08f), std::max(1.0f, s));
   return moved;

@@ -28,7 +28,7 @@ struct RiderPicture {
 };
 
 enum class RiderViewInput {
-  Off,   // behind a sheet: the frame alone
+  Off,   // behind a sheet: the last picture stays
   Turn,  // by dragging; the wheel belongs to the page
   All,   // and to come nearer by the wheel
 };

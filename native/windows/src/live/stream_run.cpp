@@ -96,7 +96,9 @@ class StreamRun {
     using Security = platform::SecureSocket::Security;
     if (!line.socket.connect(endpoint.host, endpoint.port, endpoint.secure ? Security::Tls : Security::Plain,
                              connectSeconds, stop_)) {
-      return Attempt::failed;
+      if (line.socket.refusal().empty()) return Attempt::failed;
+      error = "No stream: " + line.socket.refusal();  // short: a row of the pause menu shows it
+      return Attempt::refused;
     }
     if (last_) last_->socket.abort();
     last_ = std::move(connection);

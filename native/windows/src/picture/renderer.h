@@ -81,6 +81,7 @@ class Renderer {
   void setKitDesign(const pv::apparel::KitDesign* design);
   // Before pictures are taken: the rider wears the last design at once.
   void finishKit();
+  void dressField(const DrawnCompany& company);  // see OtherKits
 
   // Draws all that the uploaded world can show into a picture of some pixels that nobody sees, and waits for
   // it: the software device translates a shader when something is first drawn with it. False: errors say why.

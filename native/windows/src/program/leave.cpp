@@ -12,6 +12,7 @@
 #include "pv/rides/savable.h"
 #include "ride/screens/unsaved_rides.h"
 #include "toolbox/rider_file.h"
+#include "ui/kit/draft.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
@@ -119,16 +120,17 @@ bool mayGo(App& app) {
 
 void requestQuit(App& app) {
   RunState& run = app.run;
+  if (asksBeforeQuit(app.ui)) return;
   const bool earned = run.phase == Phase::riding && run.servicesStarted &&
                       pv::savable(app.rideSession.recorder()) == pv::Savable::yes;
-  if (!earned || run.quitAfterRide) {  // the second wish to go is not questioned
-    run.quitRequested |= mayGo(app);
-    return;
+  if (earned && !run.quitAfterRide && app.ui.hasSheet(Sheet::RideComplete)) {
+    run.quitAfterRide = true;
+    app.rideState.paused = true;
+    return app.ui.openSheet(Sheet::RideComplete);
   }
-  if (!app.ui.hasSheet(Sheet::RideComplete)) return quitUnasked(app);
-  run.quitAfterRide = true;
-  app.rideState.paused = true;
-  app.ui.openSheet(Sheet::RideComplete);
+  if (!mayGo(app)) return;
+  run.saveRideAtQuit = earned;  // who wants to go once more is not asked again, and has not discarded it
+  run.quitRequested = true;
 }
 
 void quitUnasked(App& app) {

@@ -4,8 +4,8 @@ namespace pvw {
 
 struct App;
 
-// The rider wants to leave: the close button and the interface's own "Quit". A ride that can be saved asks
-// first.
+// The rider wants to leave: the close button, the interface's own "Quit", "Restart and update". Whoever holds something
+// that isn't saved asks first: a ride, a workout or plan that is being made, rides that couldn't be written.
 void requestQuit(App& app);
 
 // The system ends the program, or the picture is lost: a ride that can be saved is saved without a question.

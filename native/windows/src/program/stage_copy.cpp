@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "picture/layers/creators.h"
+#include "picture/layers/sward.h"
 #include "picture/renderer.h"
 #include "picture/world_upload.h"
 #include "program/app.h"
@@ -42,7 +43,10 @@ void join(NextStage& next) {
   StageCopy& copy = *next.copy;
   copy.joint = makeJointGpu(copy.gpu.log, *next.link);
   if (copy.joint) {
-    copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, next.link->changedEarlier);
+    const pv::stage::ChangedLists& changed = next.link->changedEarlier;
+    copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, changed);
+    if (copy.gpu.world.sward.sods && !changed.ribbon.empty())
+      copy.refresh.sward = cutSward(copy.gpu.log, *next.ridden);
     return;
   }
   next.link.reset();

@@ -48,9 +48,26 @@ void RaceRide::holdAtStart(pv::Ride& ride) {
   if (pen.opensAtMs <= 0) return;
   const double now = wallMs();
   ride.hold = pen.opensAtMs > now;
-  if (ride.hold) return;
+  if (ride.hold) return leaveEndedRace(ride);
   pen = {.goUntilMs = now + 1500};
   log_.event("pen-gun");
+  if (race_.race) hub_.refresh({SocialList::Races});
+}
+
+// Who waits for a race that was cancelled would ride it alone, for a result that nobody takes.
+void RaceRide::leaveEndedRace(pv::Ride& ride) {
+  constexpr double askEveryMs = 60000;
+  if (!race_.race) return;
+  if (wallMs() - race_.pen.askedAtMs > askEveryMs) {
+    race_.pen.askedAtMs = wallMs();
+    hub_.refresh({SocialList::Races});
+  }
+  const std::string why = whyRaceEnded(hub_, *race_.race);
+  if (why.empty()) return;
+  hub_.ui.tell(why, Ui::Told::OverSheetsToo);
+  race_ = {};
+  company_.endRace();
+  ride.hold = false;
 }
 
 void RaceRide::placeOnRoad(const pv::RouteLine& road) {
@@ -91,6 +108,7 @@ void RaceRide::follow(const pv::Ride& ride, const pv::RouteLine& road) {
   if (!race || race->sim().raceTime < race_.nextSecond) return;
   const double clock = race->sim().raceTime;
   race_.nextSecond = std::floor(clock) + 1;
+  if (takeFieldAnew(road)) return;
   if (race_.finish) {  // the others are still riding
     constexpr double lastWords = 30;
     const pv::commentary::Engine* engine = commentary.engine();
@@ -136,8 +154,8 @@ void RaceRide::finish(double agoS) {
   log_.event("race-finish", pv::Json::object()
                                 .set("race", race_.race->id)
                                 .set("s", std::round(seconds))
-                                .set("place", standing.place)
-                                .set("field", standing.fieldSize));
+                                .set("place", race_.finish->place.value_or(0))
+                                .set("field", race_.finish->field.value_or(0)));
 }
 
 void RaceRide::finishStage(const pv::races::RaceBots& race) {
@@ -207,8 +225,13 @@ HudRace RaceRide::view() {
   if (race_.timeTrial() && !race_.stageDone) race_.checks.show(hud, now);
   if (race_.hud) race_.hud->show(hud);
   if (race_.past) return hud;
-  hud.place = race_.finish ? race_.finish->place.value_or(0) : company_.place;
-  hud.fieldSize = race_.finish ? race_.finish->field.value_or(0) : company_.fieldSize;
+  if (race_.finish) {
+    hud.place = race_.finish->place.value_or(0);
+    hud.fieldSize = race_.finish->field.value_or(0);
+  } else if (!race_.timeTrial()) {  // who is further along there has only started earlier
+    hud.place = company_.place;
+    hud.fieldSize = company_.fieldSize;
+  }
   commentary.show(hud, now, commentaryWanted());
   return hud;
 }

@@ -36,6 +36,7 @@ struct Worlds;
 struct StartPen {
   double opensAtMs = 0;  // 0: nobody waits
   double goUntilMs = 0;  // "GO" is shown
+  double askedAtMs = 0;  // whether the race is still on
 
   double startIn(double nowMs) const;  // seconds; 0 is "GO", -1 nothing
 };
@@ -113,6 +114,8 @@ class RaceRide {
   void startStage(RaceStart& start);
   void startJoined(RaceStart& start);
   void startAlone(RaceStart& start);
+  bool startField(RaceStart start, const pv::RouteLine& road);  // false: nobody rides against the rider
+  bool takeFieldAnew(const pv::RouteLine& road);                // whether it has changed
   void orderTimeTrial(RaceStart& start);
 
   // --- the road and its riders: race_telling.cpp ---
@@ -126,6 +129,7 @@ class RaceRide {
   void rememberMoves();
 
   RaceMoment momentOf(const pv::races::RaceBots& race, double riddenM) const;
+  void leaveEndedRace(pv::Ride& ride);
   void passTimeChecks(const pv::races::RaceBots& race);
   void finishStage(const pv::races::RaceBots& race);
 

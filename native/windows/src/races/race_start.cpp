@@ -16,6 +16,7 @@
 #include "ride/ridden_road.h"
 #include "rider/rider.h"
 #include "roads/road_summary.h"
+#include "social/races.h"
 #include "toolbox/client_log.h"
 #include "toolbox/options.h"
 
@@ -112,6 +113,29 @@ void RaceRide::startAlone(RaceStart& start) {
   if (options_.pen) race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
 }
 
+bool RaceRide::startField(RaceStart start, const pv::RouteLine& road) {
+  start.fluidMotion = options_.riderMotion >= 1;
+  start.fullMotion = options_.riderMotion >= 2;
+  start.riderSizes = options_.riderSize;
+  start.personas = cast_.all();
+  return company_.startRace(start, race_.course ? lineOf(*race_.course, ridden_.courseM()) : road);
+}
+
+// Who enters while others wait in the pen takes the place of a simulated rider, on every PC.
+bool RaceRide::takeFieldAnew(const pv::RouteLine& road) {
+  constexpr double atStartS = 20;
+  if (!race_.race || company_.bots->sim().raceTime > atStartS) return false;
+  const std::optional<RaceJoin> now = enteredRace(hub_, race_.race->id);
+  if (!now || (now->field.count == race_.race->field.count && now->riders == race_.race->riders))
+    return false;
+  race_.race = now;
+  race_.hud.reset();
+  commentary.beginRace();
+  RaceStart start;
+  startJoined(start);
+  return startField(std::move(start), road);
+}
+
 void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course) {
   race_ = {};
   commentary.beginRace(rider_.lastId());
@@ -119,11 +143,9 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
   if (TourStageJoin* stage = std::get_if<TourStageJoin>(&joined.race)) race_.stage = std::move(*stage);
 
   RaceStart start;
-  std::optional<pv::RouteLine> line;  // of the whole course
   if (ridden_.onCourse()) {
     race_.course = course ? *course : RouteProfile();
     ridden_.measure(race_.course->stageLengths);
-    line = lineOf(*race_.course, ridden_.courseM());
   }
   if (race_.stage)
     startStage(start);
@@ -136,13 +158,9 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
 
   race_.on = true;
   race_.seed = start.seed;
-  start.fluidMotion = options_.riderMotion >= 1;
-  start.fullMotion = options_.riderMotion >= 2;
-  start.riderSizes = options_.riderSize;
   if (race_.timeTrial()) ride.distanceM = 0;
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
-  start.personas = cast_.all();
-  const bool raced = company_.startRace(start, line ? *line : road);  // else the rider is alone
+  const bool raced = startField(start, road);
   if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots);
   log_.event("race-bots", pv::Json::object()
                               .set("category", start.category)

@@ -27,6 +27,12 @@ bool isEarly(const Joined& joined) {
 
 void RideChoice::join(Joined joined) {
   ++decisions_;
+  if (!joined.room.code.empty() && joined.room.code != withCode_.code) {
+    withCode_ = joined.room;
+    withCodeAtMs_ = static_cast<double>(platform::nowMs());
+  }
+  const bool counts = (joined_.room || joined_.raced()) && !isMissed(joined_) && !isEarly(joined_);
+  if (isEarly(joined) && counts) return;  // a look at the road of a later ride costs nothing that is on now
   if (joined.room || joined.raced())
     joined_ = std::move(joined);
   else if (joined_.world == joined.world)
@@ -54,6 +60,22 @@ Joined RideChoice::take(const std::string& road) {
 void RideChoice::forgetRider() {
   ++decisions_;
   joined_ = {};
+  withCode_ = {};
+}
+
+bool RideChoice::end(const std::string& id) {
+  const RaceJoin* race = joined_.raceJoin();
+  const TourStageJoin* stage = joined_.stageJoin();
+  if (id.empty() || (race ? race->id : stage ? stage->tourId : "") != id) return false;
+  ++decisions_;
+  joined_ = {};
+  return true;
+}
+
+const pv::social::RideTarget* RideChoice::rideWithCode(const std::string& road) const {
+  constexpr double codeWorksMs = 24 * 3600000.0;
+  const bool works = static_cast<double>(platform::nowMs()) < withCodeAtMs_ + codeWorksMs;
+  return works && !road.empty() && withCode_.world == road ? &withCode_ : nullptr;
 }
 
 void RideChoice::setOpenToOthers(bool open) {

@@ -50,7 +50,8 @@ struct Joined {
 // thread.
 class RideChoice {
  public:
-  void join(Joined joined);  // the one way in; what has neither room nor race leaves what was joined on its road
+  // The one way in. What has neither room nor race leaves what was joined on its road.
+  void join(Joined joined);
   enum class Riding { open, alone };
   void leave(const std::string& road, Riding riding);  // "Open ride" and "On my own" on its page
   // What pages and buttons ask; null without anything. A race that was missed is none.
@@ -58,6 +59,12 @@ class RideChoice {
   // The one way out: a ride begins. A race waits while another road is ridden, all else is left by that.
   Joined take(const std::string& road);
   void forgetRider();
+  const RaceJoin* joinedRace() const { return joined_.raceJoin(); }  // on whatever road
+  // The race or tour with this id has ended elsewhere. True when the rider had joined it, and wants to know.
+  bool end(const std::string& id);
+  // The ride with a code that was joined there last, while that code works: who comes back to it finds his friends, and
+  // who was late still gets the code. Null without one.
+  const pv::social::RideTarget* rideWithCode(const std::string& road) const;
 
   // Counts what the rider decides: an answer that he has stopped waiting for changes nothing any more.
   std::uint32_t decisions() const { return decisions_; }
@@ -70,6 +77,8 @@ class RideChoice {
 
  private:
   Joined joined_;
+  pv::social::RideTarget withCode_;  // the last one, also once it is ridden
+  double withCodeAtMs_ = 0;          // since 1970
   std::uint32_t decisions_ = 0;
   bool open_ = true;
   std::string folder_;  // "": nothing is kept

@@ -174,6 +174,7 @@ void Rider::changeTraining(const std::function<void(RiderSettings& settings)>& c
 }
 
 void Rider::stepFtp(double steps) {
+  choosingFtp_ |= !ftpKnown();
   choose({ProfileField::ftp}, [&](RiderSettings& settings) {
     settings.ftpW = ftpRange.clamp(std::round((ftpW() + 5 * steps) / 5) * 5);
   });

@@ -193,19 +193,20 @@ bool TrainerAndSensors::slopeIgnored() const {
 
 bool TrainerAndSensors::hasTrainer() const {
   return std::ranges::any_of(devices_, [](const DeviceView& device) {
-    return device.wanted && givesPower(device) && device.status != LinkStatus::found;
+    return device.wanted && device.reachable && givesPower(device) && device.status != LinkStatus::found;
   });
 }
 
 const DeviceView* TrainerAndSensors::awaitedPower() const {
-  const auto first = [this](bool (*kind)(const DeviceView&)) {
-    const auto found = std::ranges::find_if(devices_, [kind](const DeviceView& device) {
-      return device.wanted && device.reachable && kind(device);
-    });
-    return found == devices_.end() ? nullptr : &*found;
+  // Who has a new one may never have forgotten the old one.
+  const auto newest = [this](bool (*kind)(const DeviceView&)) {
+    const auto found = std::ranges::find_if(
+        devices_.rbegin(), devices_.rend(),
+        [kind](const DeviceView& device) { return device.wanted && device.reachable && kind(device); });
+    return found == devices_.rend() ? nullptr : &*found;
   };
-  const DeviceView* trainer = first(isTrainer);
-  return trainer ? trainer : first(givesPower);
+  const DeviceView* trainer = newest(isTrainer);
+  return trainer ? trainer : newest(givesPower);
 }
 
 bool TrainerAndSensors::searching() const {

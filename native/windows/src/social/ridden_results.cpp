@@ -87,7 +87,9 @@ void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std
   if (races) hub.refresh({SocialList::Races});
   if (!tours) return;
   hub.refresh({SocialList::Tours});
-  if (!hub.state.tours.openId.empty()) fetchTour(hub, hub.state.tours.openId);
+  if (hub.state.tours.openId.empty()) return;
+  hub.state.tours.resultsKnown = false;  // or the stage is offered once more until the answer is there
+  fetchTour(hub, hub.state.tours.openId);
 }
 
 }  // namespace
@@ -109,6 +111,12 @@ std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::s
     if (isRace(waiting) && *waiting["race"].asString() == race && isMine(hub, waiting))
       return pv::social::readRaceResult(waiting["result"]);
   return {};
+}
+
+bool stageResultWaits(SocialHub& hub, const std::string& tour) {
+  return !tour.empty() && std::ranges::any_of(unsent(hub).items(), [&](const pv::Json& waiting) {
+    return waiting["tour"].asString() == tour && isMine(hub, waiting);
+  });
 }
 
 void sendKeptResults(SocialHub& hub) {

@@ -11,6 +11,7 @@ namespace pvw {
 void keepResult(SocialHub& hub, const std::string& event, const std::string& id, const pv::Json& result);
 // What the rider has ridden in a race and the service doesn't have yet.
 std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::string& race);
+bool stageResultWaits(SocialHub& hub, const std::string& tour);
 // Once a frame: sends what waits after each new result, and whenever the tours are asked for.
 void sendKeptResults(SocialHub& hub);
 

@@ -45,6 +45,7 @@ struct RaceFinisher : RaceEntrant {
 struct SocialRaces {
   SocialFetch fetch;
   std::vector<ListedRace> list;
+  bool entriesKnown = false;  // the list is whole, and the rider's own
   bool anyCategory = false;   // the service lets this rider enter all of them
   std::string riderCategory;  // by the rider's FTP and weight; "" when they are unknown
   double riderWkg = 0;
@@ -77,6 +78,7 @@ struct SocialTours {
   std::string openId;         // of the tour on show, "" for none
   pv::social::TourView open;  // until its answer is there: as the list knows it
   bool resultsKnown = false;
+  bool resultWaits = false;                       // of its last stage: the service doesn't have it yet
   pv::tours::TourStandings standings;             // of the rider's own race
   std::map<std::string, std::string> riderNames;  // of the field, by id
   std::string category = "C";
@@ -85,7 +87,7 @@ struct SocialTours {
   int shownStage = -1;
   StageProfileView profile;  // of that stage
 
-  pv::social::NewTour made;  // in the dialog; its title and text are typed there
+  pv::social::NewTour made;  // in the dialog, where its title and text are typed
 
   // Results that the service doesn't have yet: {"tour", "rider", "result"} each.
   pv::Json unsent;  // null: not read yet

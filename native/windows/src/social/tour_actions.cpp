@@ -2,11 +2,15 @@
 #include <algorithm>
 #include <array>
 
+#include "pv/base/file.h"
 #include "ride/race_cast.h"
+#include "ride/ride_choice.h"
+#include "rider/rider.h"
 #include "social/listed_worlds.h"
 #include "social/races.h"
 #include "social/stage_join.h"
 #include "social/tours.h"
+#include "toolbox/rider_file.h"
 #include "ui/ui.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
@@ -56,7 +60,7 @@ void ride(SocialHub& hub, const UiAction&) {
   const SocialTours& state = hub.state.tours;
   const pv::social::SocialTour& tour = state.open.tour;
   const std::size_t stage = state.open.results.size();
-  if (!state.resultsKnown || stage >= tour.stages.size()) return;
+  if (!state.resultsKnown || state.resultWaits || stage >= tour.stages.size()) return;
   std::vector<pv::tours::StageResult> earlier;
   for (const pv::social::TourResult& result : state.open.results)
     if (result.field) earlier.push_back(*result.field);
@@ -79,25 +83,57 @@ void startAgain(SocialHub& hub, const UiAction&) {
   hub.send("Tour: start again", "DELETE", idPath("/tours/", id, "/results"), {},
            [&hub, id](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
+             hub.choice.end(id);  // it would count as the new stage 1
              if (id == hub.state.tours.openId) fetchTour(hub, id);
              hub.refresh({SocialList::Tours});
            });
 }
 
 void remove(SocialHub& hub, const UiAction&) {
-  hub.send("Tour: delete", "DELETE", idPath("/tours/", hub.state.tours.openId), {},
-           [&hub](Ui&, const SocialResult& result) {
-             if (!result.ok()) return;
-             hub.state.tours.openId.clear();
-             hub.refresh({SocialList::Tours});
-           });
+  const std::string id = hub.state.tours.openId;
+  hub.send("Tour: delete", "DELETE", idPath("/tours/", id), {}, [&hub, id](Ui&, const SocialResult& result) {
+    if (!result.ok()) return;
+    hub.choice.end(id);
+    if (hub.state.tours.openId == id) hub.state.tours.openId.clear();
+    hub.refresh({SocialList::Tours});
+  });
 }
 
 // --- a new one ---
 
-// With what was put together before, until it is created.
+// Each rider's own; "": nothing is kept.
+std::string draftPath(const SocialHub& hub) {
+  const std::string &folder = hub.dataFolder(), &rider = hub.rider.id();
+  return folder.empty() || rider.empty() ? "" : pv::joinPath(folder, ownRiderFile("new-tour.json", rider));
+}
+
+bool isBegun(const pv::social::NewTour& tour) {
+  return !tour.title.empty() || !tour.about.empty() || !tour.stages.empty();
+}
+
+// Its dialog is left, or the program ends.
+void keepDraft(SocialHub& hub, const UiAction& action) {
+  pv::social::NewTour& tour = hub.state.tours.made;
+  tour.title = action.text2;
+  tour.about = action.text3;
+  const std::string path = draftPath(hub);
+  if (path.empty() || hub.state.sampleData) return;
+  if (isBegun(tour))
+    keepRiderFileAt(path, writeNewTour(tour).dump(2));
+  else
+    removeRiderFileAt(path);
+}
+
+// With what was put together before, also in an earlier run, until it is created.
 void begin(SocialHub& hub, const UiAction&) {
   hub.state.message.clear();
+  pv::social::NewTour& tour = hub.state.tours.made;
+  if (const std::string path = draftPath(hub); !isBegun(tour) && !path.empty()) {
+    const pv::Json kept = readRiderFileAt(path);
+    tour = {pv::jsonStringOr(kept["title"], ""), pv::jsonStringOr(kept["about"], ""),
+            pv::social::readSocialTour(kept).stages, pv::jsonStringOr(kept["group"], "")};
+    completeStages(hub, tour.stages);
+  }
   if (hub.state.tours.roads.empty()) hub.refresh({SocialList::Tours});
 }
 
@@ -143,6 +179,7 @@ void create(SocialHub& hub, const UiAction& action) {
   hub.send("Tour: create", "POST", "/tours", writeNewTour(tour), [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.tours.made = {};
+    if (const std::string path = draftPath(hub); !path.empty()) removeRiderFileAt(path);
     const std::string id = pv::jsonStringOr(result.body["tour"]["id"], "");
     hub.log("tour-created", pv::Json::object().set("tour", id));
     hub.refresh({SocialList::Tours});
@@ -163,6 +200,7 @@ std::vector<SocialClick> tourClicks() {
       {Action::Tour, "restart", startAgain},
       {Action::Tour, "delete", remove},
       {Action::Tour, "new", begin},
+      {Action::Tour, "draft", keepDraft},
       {Action::Tour, "add", add},
       {Action::Tour, "up", changeStage<moveUp>},
       {Action::Tour, "down", changeStage<moveDown>},

@@ -102,6 +102,7 @@ void step(SocialHub& hub) {
   completeStages(hub, state.open.tour.stages);
   completeStages(hub, state.made.stages);
   readProfile(hub);
+  state.resultWaits = stageResultWaits(hub, state.openId);
   sendKeptResults(hub);
 }
 

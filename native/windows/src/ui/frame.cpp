@@ -33,6 +33,7 @@ void beginFrame(Ui::Impl& impl, double dt) {
   impl.hintTime += dt;
   impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);
   impl.nextId = 0;
+  impl.foot = 0;
   impl.editDrawn = nullptr;
   impl.fieldIdsDrawn.clear();
   // A slider that is gone cannot let go of the pointer itself.

@@ -113,6 +113,10 @@ bool isSocialSheet(Sheet number) {
 }
 
 void leaveSheets(Ui& ui, UiFrame& frame) {
+  for (const Sheet number : ui.sheets) {
+    const SheetRecord* sheet = ui.impl->registry.find(number);
+    if (sheet && sheet->keep && (!sheet->unsaved || sheet->unsaved(*ui.impl))) sheet->keep(ui, *ui.impl);
+  }
   ui.sheets.clear();
   for (const DrawScreen step : ui.impl->registry.steps) step(ui, *ui.impl, frame);
 }

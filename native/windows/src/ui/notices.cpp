@@ -27,7 +27,7 @@ bool fits(const Ui& ui) {
 // view.
 float topOn(const Ui& ui, const Ui::Impl& impl, float height) {
   const bool view = ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
-  if (!view) return impl.height - height - 24 * impl.scale;
+  if (!view) return impl.height - height - std::max(24 * impl.scale, impl.foot + 12 * impl.scale);
   return (ui.sheets.empty() ? pageHeaderHeight + 8 : 14) * impl.scale;
 }
 

@@ -51,6 +51,10 @@ struct SheetRecord {
   // What Esc and closeButton do. Null: the sheet is taken away, or what its number asks for (the pause menu
   // goes on with the ride). Give one where something would be lost: "Discard this workout?"
   LeaveSheet leave = nullptr;
+  // For one on which the rider makes something: whether that is only here. The program doesn't end at his wish before
+  // he was asked (kit/draft.h); when it ends all the same, keep posts the work to whoever can keep it.
+  bool (*unsaved)(Ui::Impl& impl) = nullptr;
+  LeaveSheet keep = nullptr;
 };
 
 bool trainingLoaded(const UiFrame& frame);  // the condition of most training and account screens

@@ -191,11 +191,16 @@ struct Ui::Impl {
   std::optional<UiRect> hitArea;      // inside a list's clip: hits count only there
   std::optional<UiRect> focusedArea;  // where the focused widget was drawn in this frame
   void moveFocus(int delta);
-  void resetFocus();  // to the first widget
+  void resetFocus();  // to the first widget of what has just come
+
+  // What the sheet on top has asked and waits for, a literal; "": nothing. It lives as long as its dialog: whatever
+  // opens, closes or covers one forgets it, or a later click would answer a question that nobody remembers.
+  std::string_view asked;
 
   // --- the page's scroll, and what pages remember ---
 
   float scroll = 0, scrollTarget = 0;
+  float foot = 0;  // what the page has drawn over its lower edge, in this frame: notices stand above it
   bool scrollJump = true;   // the page's next draw goes straight to the target and clears this
   bool sliderDrag = false;  // a drag of the page holds the pointer
   double hintTime = 1e9;    // seconds since the ride's figures were hidden or shown

@@ -226,6 +226,7 @@ void Ui::Impl::moveFocus(int delta) {
 void Ui::Impl::resetFocus() {
   focusId = lastIdCount = 0;
   activate = false;
+  asked = {};
 }
 
 }  // namespace pvw

@@ -8,6 +8,7 @@
 #include "pv/base/text.h"
 #include "rider/rider.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 #include "workouts/train_ui.h"
 #include "workouts/workouts.h"
 
@@ -86,8 +87,19 @@ bool Workouts::openWorkoutFile(const std::string& path) {
   if (!ready) return false;
   TakenWorkout taken = {.error = "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files."};
   if (pv::sniffFileKind(path) == "workout") taken = takeWorkoutFile(path);
-  showTaken(taken);
-  return taken.error.empty();
+  const bool taking = taken.error.empty();
+  if (ui_.mayInterrupt() || ui_.topSheet() == Sheet::Workout) {
+    showTaken(taken);
+    return taking;
+  }
+  // Who rides or makes something stays there, and hears of it now. He sees it when he is done.
+  const pv::Workout* workout = lists_.at(lists_.indexOf(taken.id));
+  ui_.tell(!taking || !workout ? pv::fileName(path) + " was not added. " + taken.error
+                               : workout->title + " is in your workouts." +
+                                     (ui_.page == Page::Ride ? " You find it there after this ride." : ""),
+           Ui::Told::OverSheetsToo);
+  if (taking) showImportedWorkout(ui_, taken.id);
+  return taking;
 }
 
 void Workouts::exportWorkout(const std::string& id, std::int32_t fileType) {

@@ -6,6 +6,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
 #include "rider/rider.h"
+#include "toolbox/rider_file.h"
 #include "ui/clicks.h"
 #include "ui/ui_numbers.h"
 
@@ -15,6 +16,10 @@ namespace {
 
 bool isBuiltIn(const std::string& id) {
   return id.starts_with("lib-");
+}
+
+std::string draftsPath(const std::string& folder) {
+  return pv::joinPath(folder, "drafts.json");
 }
 
 }  // namespace
@@ -35,6 +40,7 @@ void Workouts::load() {
   lists_.plans = planFiles_.load<pv::Program>(pv::joinPath(folder_, "programs"), "pg", pv::Program::fromJson,
                                               platform::randomBytes);
   lists_.sort();
+  drafts = readRiderFileAt(draftsPath(folder_));
 }
 
 void Workouts::frame() {
@@ -71,6 +77,7 @@ std::vector<Click> Workouts::clicks() {
   };
   const auto named = [&](std::string_view word, auto act) { return on(Action::Workout, word, act); };
   return {named("wk-save", [this](Sent sent) { saveWorkout(sent); }),
+          named("draft", [this](Sent sent) { keepDraft(sent.text2, sent.text3); }),
           named("wk-keep", [this](Sent sent) { keepWorkout(sent.text2); }),
           named("plan-start", [this](Sent sent) { followPlan(sent.text2, true); }),
           named("plan-stop", [this](Sent sent) { followPlan(sent.text2, false); }),
@@ -89,6 +96,12 @@ std::vector<Click> Workouts::clicks() {
 void Workouts::chooseToRide(const std::string& id) {
   selectWorkout(id);
   if (!shelf.selectedWorkoutId.empty()) ui_.post({.kind = Action::Choice, .text = "road-for-workout"});
+}
+
+void Workouts::keepDraft(const std::string& kind, const std::string& document) {
+  if (sampleMode || (document.empty() && !drafts[kind.c_str()])) return;
+  drafts.set(kind, pv::Json::parse(document));
+  keepRiderFileAt(draftsPath(folder_), drafts.dump(2));
 }
 
 void Workouts::withdraw(const std::string& id) {

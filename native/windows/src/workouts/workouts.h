@@ -55,6 +55,8 @@ class Workouts {
   WorkoutShelf shelf;
   PlanShelf planShelf;
   RiddenWorkout ridden;
+  // What somebody was making when the program had to end, as {"workout": …, "plan": …}: the next new one begins with it.
+  pv::Json drafts;
 
   void selectWorkout(const std::string& id);      // "": none
   bool openWorkoutFile(const std::string& path);  // one that the program was opened with
@@ -104,6 +106,7 @@ class Workouts {
   void followPlan(const std::string& id, bool follow);
   void savePlan(const std::string& document, bool asNew);
   void deletePlan(const std::string& id);
+  void keepDraft(const std::string& kind, const std::string& document);  // "": it is in the editor again
   void withdraw(const std::string& id);  // a deleted workout or plan: others may see it
   void keepPlan(const std::string& id);
   void importForPlan();

@@ -20,6 +20,7 @@ class PaceCoach {
   bool active() const { return plan_.valid; }
   bool hasLeft() const { return moving_; }
   bool finished() const { return clock_ >= plan_.totalTime; }
+  double timeLeft() const { return plan_.totalTime - clock_; }
   bool onRoad() const { return active() && !finished(); }
   double distance() const { return plan_.distanceAt(clock_); }
   double speedMps() const;

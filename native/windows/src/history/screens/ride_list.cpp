@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "history/history.h"
 #include "history/screens/training_header.h"
@@ -87,7 +88,7 @@ const RideRow* drawList(Ui::Impl& impl, const std::vector<RideRow>& rides, float
 }  // namespace
 
 std::string rideSubtitle(const RideRow& ride, bool imperial) {
-  const auto minutes = static_cast<long>(ride.durationS / 60);
+  const long minutes = std::lround(ride.durationS / 60);
   return joinDots({ride.shortDate, std::to_string(minutes) + " min",
                    ride.ascentM > 0 ? "↑ " + pv::heightText(ride.ascentM, imperial) : "",
                    ride.avgPowerW > 0 ? wholeText(ride.avgPowerW) + " W" : "",

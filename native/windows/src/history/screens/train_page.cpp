@@ -220,7 +220,7 @@ void followImports(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!trainingLoaded(frame) || state.toShow.empty()) return;
   const bool riding = ui.page == Page::Ride || ui.page == Page::Loading;
   if (ui.page != Page::Train && !riding) {
-    if (!ui.sheets.empty()) return;  // it waits until the rider is done there
+    if (!ui.mayInterrupt()) return;  // it waits until the rider is done there
     go(ui, Page::Train, Way::Tab);
   }
   const std::string workout = std::exchange(state.toShow, "");
@@ -239,12 +239,16 @@ ScreenFamily trainScreens() {
                      {.number = Sheet::WorkoutEditor,
                       .draw = drawWorkoutEditor,
                       .shownWhen = trainingLoaded,
-                      .leave = leaveWorkoutEditor},
+                      .leave = leaveWorkoutEditor,
+                      .unsaved = workoutIsUnsaved,
+                      .keep = keepWorkoutDraft},
                      {.number = Sheet::PlanDetail, .draw = drawPlan, .shownWhen = trainingLoaded},
                      {.number = Sheet::PlanEditor,
                       .draw = drawPlanEditor,
                       .shownWhen = trainingLoaded,
-                      .leave = leavePlanEditor}},
+                      .leave = leavePlanEditor,
+                      .unsaved = planIsUnsaved,
+                      .keep = keepPlanDraft}},
           .steps = {followImports}};
 }
 

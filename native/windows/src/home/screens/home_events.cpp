@@ -20,7 +20,7 @@ constexpr float cardHeight = 170;
 
 struct Texts {
   std::string_view world, mark, title;
-  std::array<std::string, 3> line;  // the last ones give way where the card is narrow
+  std::array<std::string, 3> line;  // the first always fits, the last ones give way where the card is narrow
   bool open = false;                // it can be joined now
 };
 
@@ -73,14 +73,11 @@ std::vector<UpcomingItem> shownItems(const SocialState& state) {
 
 void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card, std::size_t shownBefore) {
   const bool open = !race.result && race.roomOpensAt <= raceClock();
-  const std::string entered = race.result            ? resultText(*race.result)
-                              : race.entered.empty() ? ""
-                                                     : "you are in " + race.entered;
+  const std::string when = pv::eventTimeText(race.startsAt), host = raceHostLabel(race);
+  const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
   drawTexts(column, card,
-            {race.world,
-             open ? "RACE  ·  ROOM OPEN" : "RACE",
-             race.title,
-             {pv::eventTimeText(race.startsAt), raceHostLabel(race), entered},
+            {race.world, open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
+             race.result ? std::array{resultText(*race.result), when, host} : std::array{when, entered, host},
              open},
             shownBefore);
   const UiRect button = buttonOf(card, column.impl.scale);
@@ -94,14 +91,21 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
   }
 }
 
+// Only an answer tells that nothing is scheduled.
+std::string_view whyAlone(const SocialState& state) {
+  const SocialFetch &races = state.races.fetch, &rides = state.eventsFetch;
+  if (!races.error.empty() || !rides.error.empty()) return "WHAT IS SCHEDULED CAN’T BE KNOWN NOW";
+  return races.loaded && rides.loaded ? "NOTHING SCHEDULED YET" : "RACE ANY TIME";
+}
+
 void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const float picture = (alone ? 0.5f : 0.34f) * card.w;
   impl.fillRoundRect(card, 16 * s, listRowColour);
   roadPicture(column, someRoad(column, 1), {card.x + card.w - picture, card.y, picture, card.h}, 16 * s);
-  impl.sectionLabel(alone ? "NOTHING SCHEDULED YET" : "RACE ANY TIME", card.x + 20 * s, card.y + 30 * s,
-                    accent);
+  impl.sectionLabel(alone ? whyAlone(communityOf(column.frame)) : "RACE ANY TIME", card.x + 20 * s,
+                    card.y + 30 * s, accent);
   impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
                  card.w - picture - 40 * s, 15 * s, faded(ink, 0.8f));
   if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary))

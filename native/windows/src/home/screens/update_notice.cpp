@@ -37,6 +37,7 @@ void drawUpdateNotice(PageColumn& column) {
       impl.text(view.updateLine, {.size = 16 * s, .weight = 600, .maxWidth = 0.6f * impl.width});
   const float width = text.width + (36 + (running ? 30 : 0) + (ready ? 272 : 0)) * s;
   const UiRect pill{(impl.width - width) / 2, impl.height - 62 * s, width, 46 * s};
+  impl.foot = 62 * s;
   constexpr Colour warm{0.161f, 0.129f, 0.122f, 0.97f};
   impl.fillRoundRect(pill, 23 * s, warm);
   impl.strokeInside(pill, 23 * s, faded(accent, 0.35f), std::max(s, 1.0f));

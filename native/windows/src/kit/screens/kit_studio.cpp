@@ -137,7 +137,7 @@ void drawPicture(Ui::Impl& impl, KitUi& kit, const UiRect& picture) {
 std::string captionOf(const KitUi& kit) {
   if (kit.tab == KitTab::Rider) return "You ride like this from your next ride.";
   const std::string name = kit.design.name.empty() ? "this" : "“" + kit.design.name + "”";
-  return "You ride in " + name + " from your next ride. Other riders see the photographed kit for now.";
+  return "You ride in " + name + " from your next ride. Other riders see you in a club's kit for now.";
 }
 
 void drawPanel(KitPanel& panel, const KitShelf& kits, const LookChoices& look) {

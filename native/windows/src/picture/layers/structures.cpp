@@ -61,6 +61,8 @@ void uploadKind(const UploadTarget& target, pv::Files& files, const Kind& kind) 
     row.count = 1;
     constexpr float fromAround = 0.8f;  // pale stone and road throw light into the shade
     row.draw = {.a = {0, 0, 0, fromAround}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+    // The arch over the finish has a light of its own: it stands higher than a rider's lamp shines.
+    row.draw.b.y = material.id == "banner" ? 1.0f : material.id == "red" ? 0.4f : 0.0f;
     const auto group = static_cast<std::size_t>(mesh.group);
     const double along = mesh.group >= 0 && group < kind.places.size() ? kind.places[group] : 0;
     row.segment = static_cast<std::int32_t>(std::floor(along / segmentM));

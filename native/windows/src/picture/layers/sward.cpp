@@ -11,6 +11,7 @@
 
 #include "picture/neighbour_look.h"
 #include "pv/base/parallel.h"
+#include "pv/stage/lighting.h"
 #include "pv/stage/triangles.h"
 
 namespace pvw {
@@ -175,22 +176,21 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
   });
 }
 
-void addLand(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
-  std::vector<Sods> found(world.ribbon.size());
+void addLand(const pv::SceneData& stage, const RoadMiddle& road, Sods& sods) {
+  std::vector<Sods> found(stage.ribbonTiles.size());
   pv::parallelFor(static_cast<int>(found.size()), [&](int i) {
-    const LandMesh& mesh = world.ribbon[static_cast<std::size_t>(i)];
-    if (!mesh.castsShadows)
-      addTile(world.stage->ribbonTiles[static_cast<std::size_t>(mesh.sourceIndex)], road,
-              world.stage->importedRoute, found[static_cast<std::size_t>(i)]);
+    const pv::TileMesh& tile = stage.ribbonTiles[static_cast<std::size_t>(i)];
+    if (isGround(tile)) addTile(tile, road, stage.importedRoute, found[static_cast<std::size_t>(i)]);
   });
   for (const Sods& some : found)
     for (std::size_t ring = 0; ring < rings.size(); ring++)
       sods[ring].insert(sods[ring].end(), some[ring].begin(), some[ring].end());
 }
 
-void addVerges(const GpuWorld& world, const RoadMiddle& road, Sods& sods) {
-  const pv::float4 &tint = world.stage->materials.shoulderTint, &meadow = world.look.frame.grassTint;
-  for (const pv::RoadMesh& verge : world.stage->shoulderMeshes) {
+void addVerges(const pv::SceneData& stage, const RoadMiddle& road, Sods& sods) {
+  const pv::float4 tint = stage.materials.shoulderTint,
+                   meadow = pv::buildSceneLighting(stage, 1).frame.grassTint;
+  for (const pv::RoadMesh& verge : stage.shoulderMeshes) {
     pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       Sod sod = {.corners = {},
                  .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z},
@@ -272,23 +272,29 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
 
 }  // namespace
 
-void uploadSward(const UploadTarget& target, pv::Files& files) {
-  GpuWorld& world = target.world;
-  const pv::SceneData& stage = *world.stage;
-  if (!target.pipelines.sward.several) return;
+Sward cutSward(RenderLog& log, const pv::SceneData& stage) {
   const RoadMiddle road(stage.roadMeshes);
   Sods sods;
-  addLand(world, road, sods);
-  addVerges(world, road, sods);
-  Sward& sward = world.sward;
+  addLand(stage, road, sods);
+  addVerges(stage, road, sods);
+  Sward sward;
   std::vector<Sod> all;
   for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(sods[ring], rings[ring], all, sward);
-  if (all.empty()) return;
-  sward.sods =
-      makeBuffer(target.log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader, "sods");
+  if (!all.empty())
+    sward.sods =
+        makeBuffer(log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader, "sods");
+  return sward;
+}
+
+void uploadSward(const UploadTarget& target, pv::Files& files) {
+  Sward& sward = target.world.sward;
+  const pv::SceneData& stage = *target.world.stage;
+  if (!target.pipelines.sward.several) return;
+  sward = cutSward(target.log, stage);
+  if (!sward.sods) return;
   sward.tufts = target.textures.byPath(stage, files, "/textures/meadow/sward.webp",
                                        TextureStore::Content::colour, TextureStore::Need::optional);
-  if (!sward.sods || !sward.tufts) sward = {};
+  if (!sward.tufts) sward = {};
 }
 
 void drawSward(FrameContext& frame, const GpuWorld& world) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "picture/passes/passes.h"
 #include "picture/riders/other_riders.h"
@@ -58,12 +59,28 @@ float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement)
   return placement.gap < behind ? pv::clamp01(10 * (3.65f - away)) : pv::clamp01(5 - 2 * away);
 }
 
+namespace {
+
+// Who drafts stands between the lens and the own rider, and would hide him: a veil that he is seen through.
+float veiled(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {
+  constexpr float behind = -0.3f, most = 0.8f;
+  if (placement.gap >= behind) return 0;
+  const pv::float4& eye = frame.constants.camPos;
+  const pv::float3 at = pv::translationOf(placement.world) - pv::float3{eye.x, eye.y, eye.z};
+  const pv::float3 own = frame.riderPoint - pv::float3{eye.x, eye.y, eye.z};
+  const float aside = std::abs(at.x * own.z - at.z * own.x) / std::max(std::hypot(own.x, own.z), 0.01f);
+  return most * pv::clamp01(5 * (0.5f - aside));  // metres
+}
+
+}  // namespace
+
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
   if (others.placements.empty() || world.otherRiders.empty()) return;
   frame.beginPass("remote");
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
   for (std::size_t i = 0; i < others.placements.size(); i++) {
-    const float gone = goneBefore(frame.constants.camPos, others.placements[i]);
+    const float gone = std::max(goneBefore(frame.constants.camPos, others.placements[i]),
+                                veiled(frame, others.placements[i]));
     if (gone >= 1 || !inView(frame, others.placements[i])) continue;
     const KitTextures* const kit = others.kits[i].get();
     const auto draw = [&](const SkinnedPart& part) {

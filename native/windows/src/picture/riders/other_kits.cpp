@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <utility>
 
 #include "pv/apparel/club_kits.h"
+#include "pv/base/parallel.h"
 #include "pv/base/random.h"
 #include "pv/races/persona.h"
 
@@ -62,15 +64,32 @@ std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const DrawnCompany& 
 
 }  // namespace
 
+OtherKits::Known& OtherKits::knownOf(const pv::mp::Rider& rider, const DrawnCompany& company) {
+  if (std::exchange(raceNumber_, company.race) != company.race)
+    known_.clear();  // the same ids are other riders now
+  const auto [at, isNew] = known_.try_emplace(rider.key());
+  if (isNew) at->second.order = orderOf(rider, company);
+  return at->second;
+}
+
+void OtherKits::dressField(const DrawnCompany& company, Wardrobe& wardrobe) {
+  std::vector<Known*> field;
+  for (std::size_t i = 0; i < company.field.size(); ++i) {
+    Known& known =
+        knownOf({.kind = pv::mp::Rider::Kind::simulated, .id = static_cast<std::int32_t>(i)}, company);
+    if (known.order) field.push_back(&known);
+  }
+  pv::parallelFor(static_cast<int>(field.size()), [&](int i) {
+    Known& known = *field[static_cast<std::size_t>(i)];
+    known.kit = wardrobe.paint(*known.order);
+  });
+}
+
 const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders,
                                             const DrawnCompany& company, Wardrobe& wardrobe) {
-  if (raceNumber_ != company.race) known_.clear();  // the same ids are other riders now
-  raceNumber_ = company.race;
   worn_.clear();
   for (const pv::mp::Rider& rider : riders) {
-    const auto [at, isNew] = known_.try_emplace(rider.key());
-    Known& known = at->second;
-    if (isNew) known.order = orderOf(rider, company);
+    Known& known = knownOf(rider, company);
     if (known.order && !known.kit) known.kit = wardrobe.find(*known.order);
     worn_.push_back(known.kit);
   }

@@ -16,6 +16,8 @@ class OtherKits {
   // In the order of the riders; null for who wears no kit, or none yet.
   const std::vector<KitPtr>& dress(const std::vector<pv::mp::Rider>& riders, const DrawnCompany& company,
                                    Wardrobe& wardrobe);
+  // Before the first picture of a race: all of its field at once, or many would change clothes on the road.
+  void dressField(const DrawnCompany& company, Wardrobe& wardrobe);
   void begin() { known_.clear(); }  // the model has changed
 
  private:
@@ -23,6 +25,8 @@ class OtherKits {
     std::optional<KitOrder> order;  // none: no kit
     KitPtr kit;
   };
+  Known& knownOf(const pv::mp::Rider& rider, const DrawnCompany& company);
+
   std::map<std::pair<pv::mp::Rider::Kind, std::int32_t>, Known> known_;
   std::uint32_t raceNumber_ = 0;
   std::vector<KitPtr> worn_;

@@ -16,9 +16,9 @@ namespace pvw {
 namespace {
 
 float gradeAt(const pv::RouteLine& route, float distance) {
-  const auto [from, to] = route.breakWindow(distance, 10);
-  return pv::gradeBetween(route.pointAt(std::max(from, 0.0f)), route.pointAt(std::min(to, route.length()))) /
-         100;
+  const auto [before, behind] = route.breakWindow(distance, 10);
+  const float from = std::max(before, 0.0f), to = std::min(behind, route.length());
+  return pv::gradeBetween(route.pointAt(from), route.pointAt(to), to - from) / 100;
 }
 
 struct Effort {

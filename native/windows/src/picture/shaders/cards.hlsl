@@ -178,7 +178,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   float3 c = shadeW(albedo * i.tint, n, i.world, shadowPos, f.grassTint.w,
                     around * (1 + f.terrain.w) * plantsByNight() * between *
                         lerp(1, low ? 0.75 : 0.26 + 0.48 * i.uv.y, evening),
-                    low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y) * (1 - 0.7 * f.n.on.y), 0.6 * evening), 0, moonlit);
+                    low ? 0.7 : max(saturate(1.1 - 1.2 * i.uv.y) * (1 - 0.7 * f.n.on.y), 0.6 * evening), 1, moonlit);
   if (d.a.y > 2 * grassHeight) c += lampOnLeaves(albedo * i.tint, i.world);
   if (!PLAIN && !low && f.n.on.y > 0) c += albedo * i.tint * moonRim(i, blurred.a);
   if (evening > 0 && !low) {

@@ -188,7 +188,7 @@ void sh_env_plant_f(PlantShadow i) {
 struct MasonryIn {
   float3 pos : POSITION;
   float3 normal : NORMAL;
-  float4 colour : COLOR;  // w * 255: 1 dry stone, 2 house wall, 3 roof
+  float4 colour : COLOR;  // w * 255: 1 dry stone, 2 house wall, 3 plain
   float2 loc : TEXCOORD;  // metres on the wall's face
 };
 

@@ -120,7 +120,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
                     meadowTone(xz, 0.1, 0) * tone;
     albedo = OWN_COLOURS ? albedo * cropOn(floor(ground.w) / 255, land, dist)
                          : fieldsOn(albedo * f.grassMacro.rgb, xz, n, dist);
-    o.colour = shadeW(albedo, bladeNormal(n, 1), foot, foot, 0, 1, 1, 0, riderShadow(foot));
+    o.colour = shadeW(albedo, bladeNormal(n, 1), foot, foot, 0, 1, 1, 1, riderShadow(foot));
   }
   o.world = world;
   o.pos = toClip(world);

@@ -83,6 +83,7 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
              .averagePower = 205,
              .climbing = 412,
              .canSave = true,
+             .savedFrom = 340,
              .savingEnabled = true,
              .footerNote = "Save keeps it on this PC. Sign in to send it to your account."};
   loading = {.name = hud.road.title,

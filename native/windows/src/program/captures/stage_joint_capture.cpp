@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "picture/frame_statistics.h"
 #include "program/app.h"
@@ -55,12 +56,13 @@ bool joinNext(App& app, const std::string& nextId, std::string& refused, pv::Jso
 
 pv::Json drawJoint(App& app, CaptureRun& run) {
   pv::Ride& ride = app.rideState;
-  ride.distanceM = std::max(app.stage->roadLine.length() - 30, 0.0f);
+  const bool fromRoad = app.options.startAtM > 0;  // --at: as the rider sees it from there
+  ride.distanceM = fromRoad ? app.options.startAtM : std::max(app.stage->roadLine.length() - 30, 0.0f);
   ride.speedPinned = ride.paused = true;
   ride.cameraMode = firstPerson;
   app.options.captureFrames = std::max(app.options.captureFrames, 2);
   app.options.benchSeconds = 0;
-  run.drawRide(stageJointCamera(app.stage->roadLine));
+  run.drawRide(fromRoad ? std::nullopt : std::optional(stageJointCamera(app.stage->roadLine)));
   run.takeFrame();
   const DrawStats& drawn = app.renderer->drawStats;
   const auto beside = drawn.find("neighbour");

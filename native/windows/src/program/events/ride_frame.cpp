@@ -82,7 +82,7 @@ void followKnownRoad(App& app) {
 
 void readRideSensors(App& app) {
   app.raceRide.holdAtStart(app.rideState);
-  app.rideSession.beginsAgain = app.stages.behindTheLine() == BehindTheLine::sameRoad;
+  app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();

@@ -17,9 +17,7 @@ namespace {
 
 struct RaceDetail {
   std::string race, category;  // whose riders are on show
-  bool cancelAsked = false;    // a second click does it
   bool awaited = false;        // until the list has the race
-  std::uint32_t seenInFrame = 0;
   ScrollState scroll;
 };
 
@@ -61,18 +59,11 @@ void drawHost(Column& column) {
 void drawCancel(const Column& column, float aboutY) {
   const ListedRace& race = column.race;
   if (!race.mine || race.startsAt <= column.now) return;
-  RaceDetail& detail = column.impl.state<RaceDetail>();
-  bool& asked = detail.cancelAsked;
-  const std::uint32_t frame = column.impl.frameNumber;
-  if (std::exchange(detail.seenInFrame, frame) + 1 < frame) asked = false;  // the page was closed meanwhile
-  const float wide = column.units(asked ? 260 : 190);
+  constexpr std::string_view label = "Cancel race";
+  const float wide = column.units(column.impl.asked == label ? 260 : 190);
   const UiRect cancel{column.x + column.width - wide, aboutY + column.units(45), wide, column.units(36)};
-  if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
-                          asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
-      column.state.busy)
-    return;
-  if (asked) askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
-  asked = !asked;
+  if (askTwice(column.impl, label, "Cancel for everybody?", cancel, {.enabled = !column.state.busy}))
+    askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
 }
 
 // False when a click has opened another sheet.
@@ -225,13 +216,9 @@ bool drawRiders(Column& column, float bottom) {
   column.y += column.units(38);
   RaceDetail& detail = impl.state<RaceDetail>();
   if (detail.race != column.race.id || detail.category != races.category)
-    detail = {.race = column.race.id,
-              .category = races.category,
-              .cancelAsked = detail.race == column.race.id && detail.cancelAsked,
-              .awaited = false,
-              .seenInFrame = detail.seenInFrame,
-              .scroll = {}};
-  const UiRect view{column.x, column.y, column.width, std::max(bottom - column.y, 0.0f)};
+    detail = {.race = column.race.id, .category = races.category, .awaited = false, .scroll = {}};
+  const float beside = column.units(10);  // of the rows: the scroll bar's
+  const UiRect view{column.x, column.y, column.width + beside, std::max(bottom - column.y, 0.0f)};
   const ScrollView scroll(impl, detail.scroll, ridersHeight(column), view);
   column.y = scroll.top();
   drawEntrants(column);

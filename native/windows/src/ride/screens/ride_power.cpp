@@ -66,7 +66,8 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   return panel.y + panel.h + 12 * s;
 }
 
-float missingPower(Ui::Impl& impl, const RideHud& hud, float margin) {
+float missingPower(Ui::Impl& impl, const UiFrame& frame, float margin) {
+  const RideHud& hud = *frame.ride;
   const float s = impl.scale;
   const bool lost = hud.power.from == pv::PowerFrom::lost;
   const Colour colour = lost ? warning : accent;
@@ -77,16 +78,22 @@ float missingPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   impl.label(text, panel.x + 18 * s, panel.y + 15 * s,
              {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, colour);
   const UiRect button{panel.x + 14 * s, panel.y + 54 * s, panel.w - 28 * s, 44 * s};
-  if (impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
+  if (!impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
+    return panel.y + panel.h + 12 * s;
+  // It costs a ride that could be saved: the sheet says so.
+  if (frame.rideSummary && frame.rideSummary->canSave)
+    impl.ui.openSheet(Sheet::PowerLost);
+  else
     impl.ui.post(Action::SimulatedPower);
   return panel.y + panel.h + 12 * s;
 }
 
 }  // namespace
 
-float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin) {
+float powerPanel(Ui::Impl& impl, const UiFrame& frame, float margin) {
+  const RideHud& hud = *frame.ride;
   if (impl.simPowerMode) return simulatedPower(impl, hud, margin);
-  return pv::isMissing(hud.power.from) ? missingPower(impl, hud, margin) : margin;
+  return pv::isMissing(hud.power.from) ? missingPower(impl, frame, margin) : margin;
 }
 
 void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

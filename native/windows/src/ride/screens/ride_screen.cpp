@@ -98,7 +98,7 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.shade({0, impl.height - 330 * s, width, 330 * s}, 0, 0.92f);
   if (blocks & HudRoadName) roadName(impl, hud, m, frame.imperial);
 
-  float left = powerPanel(impl, hud, m);
+  float left = powerPanel(impl, frame, m);
   for (const std::string& line : {ui.showReadout ? hud.readout : "", hud.sensorLine}) {
     if (line.empty()) continue;
     const bool besideName = blocks & HudRoadName && left < 104 * s;

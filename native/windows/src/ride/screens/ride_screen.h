@@ -9,7 +9,7 @@ std::string roadLine(const RideHud& hud, bool imperial);
 
 // The slider of a rider without sensors, or what to do about one that is missing. Answers where the next block may
 // begin.
-float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin);
+float powerPanel(Ui::Impl& impl, const UiFrame& frame, float margin);
 void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
 }  // namespace pvw

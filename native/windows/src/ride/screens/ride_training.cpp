@@ -170,9 +170,10 @@ void drawCoach(Ui::Impl& impl, const pv::PaceCoach& coach, const UiRect& area) {
                     current ? accent : faded(ink, 0.65f), Align::Right);
     y += 22 * s;
   }
-  const std::string finish = coach.finished() ? "The coach has finished: " : "Coach finishes in ";
-  impl.label(finish + pv::clockTextRounded(plan.totalTime), area.x, y + 8 * s,
-             {.size = 13 * s, .maxWidth = area.w}, faded(ink, 0.55f));
+  const std::string finish = coach.finished()
+                                 ? "The coach has finished: " + pv::clockTextRounded(plan.totalTime)
+                                 : "Coach finishes in " + pv::clockTextRounded(coach.timeLeft());
+  impl.label(finish, area.x, y + 8 * s, {.size = 13 * s, .maxWidth = area.w}, faded(ink, 0.55f));
 }
 
 }  // namespace

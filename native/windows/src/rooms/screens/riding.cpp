@@ -64,7 +64,7 @@ float codeBox(Ui& ui, Ui::Impl& impl, const std::string& code, const std::string
   impl.sectionLabel("YOUR CODE", x + 20 * s, y + 30 * s, faded(ink, 0.62f));
   impl.label(code, x + 20 * s, y + 42 * s, {.size = 34 * s, .weight = 600}, ink);
   impl.paragraph("Friends choose Join with a code on their Groups tab. The code works for a day.", x + 20 * s,
-                 y + 92 * s, 0.58f * width, 14 * s, faded(ink, 0.7f));
+                 y + 92 * s, width - 260 * s, 14 * s, faded(ink, 0.7f));
   if (impl.button("Copy the code", {x + width - 220 * s, y + 100 * s, 200 * s, 50 * s}, ButtonStyle::Primary))
     askRoom(ui, "copy", world);
   return 182 * s;

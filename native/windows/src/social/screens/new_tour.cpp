@@ -16,6 +16,7 @@ using pv::social::TourStage;
 constexpr std::size_t mostStages = 30;
 
 struct NewTourForm {
+  bool open = false;  // else the texts are kept with the stages
   std::string title, about;
   LongSheet sheet, roads;
   RequestNumber sent = 0;
@@ -103,15 +104,23 @@ std::vector<RoadRow> stageRoads(const SocialState& state) {
 
 void followNewTour(Ui& ui, Ui::Impl& impl, UiFrame&) {
   NewTourForm& form = impl.state<NewTourForm>();
-  if (ui.answerTo(form.sent).state != Outcome::Done) return;
-  form.sent = 0;
-  form.title.clear();
-  form.about.clear();
+  if (ui.answerTo(form.sent).state == Outcome::Done) {
+    form.sent = 0;
+    form.title.clear();
+    form.about.clear();
+  }
+  const bool open = std::ranges::find(ui.sheets, Sheet::NewTour) != ui.sheets.end();
+  if (open || !std::exchange(form.open, false)) return;
+  ui.post({.kind = Action::Tour, .text = "draft", .text2 = form.title, .text3 = form.about});
 }
 
 void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const SocialState& state = communityOf(frame);
   NewTourForm& form = impl.state<NewTourForm>();
+  if (!std::exchange(form.open, true)) {
+    form.title = state.tours.made.title;
+    form.about = state.tours.made.about;
+  }
   const float s = impl.scale;
   const UiRect panel = impl.sheet(760 * s, 940 * s);
   impl.label("New tour", panel.x + 36 * s, panel.y + 26 * s, {.size = 30 * s, .weight = 600}, ink);

@@ -42,6 +42,17 @@ double StartChoice::ms() const {
   return static_cast<double>(std::mktime(&local)) * 1000;
 }
 
+bool StartChoice::past() const {
+  return ms() <= static_cast<double>(platform::nowMs());
+}
+
+// Late in the evening nothing is left of today: then the time stays as it was.
+void StartChoice::skipPast() {
+  StartChoice later = *this;
+  while (later.past() && later.slot < slots) ++later.slot;
+  if (later.slot < slots) slot = later.slot;
+}
+
 std::string StartChoice::text() const {
   const std::string whole = pv::eventTimeText(ms());
   const std::size_t dot = whole.find(" · ");
@@ -69,7 +80,7 @@ void chooseStart(Ui::Impl& impl, StartChoice& start, const UiRect& row) {
     return impl.button(label, {x, row.y, w, row.h}, ButtonStyle::Secondary);
   };
   const float second = row.x + row.w - 2 * w - 8 * s;
-  if (button("‹  Day", row.x)) start.day = std::max(start.day - 1, 0);
+  if (button("‹  Day", row.x) && start.day > 0 && --start.day == 0) start.skipPast();
   if (button("Day  ›", row.x + w + 8 * s)) start.day = std::min(start.day + 1, start.latestDay);
   if (button("‹  Time", second)) start.slot = (start.slot + start.slots - 1) % start.slots;
   if (button("Time  ›", second + w + 8 * s)) start.slot = (start.slot + 1) % start.slots;
@@ -113,9 +124,12 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += 80 * s;
   section("STARTS");
   chooseStart(impl, form.start, {x, y, w, 50 * s});
-  const bool past = form.start.ms() <= static_cast<double>(platform::nowMs());
-  impl.label(past ? "That time has passed: pick a later one." : form.start.text(), x + w / 2, y + 62 * s,
-             {.size = 20 * s, .weight = 600, .maxWidth = w}, past ? accent : secondaryText, Align::Centre);
+  const bool past = form.start.past();
+  impl.label(form.start.text(), x + w / 2, y + 62 * s, {.size = 20 * s, .weight = 600, .maxWidth = w},
+             past ? accent : secondaryText, Align::Centre);
+  if (past)
+    impl.label("That time has passed: pick a later one.", x + w / 2, y + 90 * s,
+               {.size = 15 * s, .maxWidth = w}, accent, Align::Centre);
 
   const std::string title = pv::trimText(form.title);
   const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty() && !past};

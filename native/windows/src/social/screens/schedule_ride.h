@@ -20,7 +20,9 @@ struct StartChoice {
   int slots = 48;  // of a day
   int latestDay = 180;
 
-  double ms() const;         // since 1970
+  double ms() const;  // since 1970
+  bool past() const;
+  void skipPast();           // to the first time that isn't
   std::string text() const;  // "Tomorrow  ·  6:00 PM"
 };
 // "‹ Day", "Day ›", "‹ Time", "Time ›"

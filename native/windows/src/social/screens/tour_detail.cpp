@@ -8,6 +8,7 @@
 #include "social/screens/tour_pieces.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/lists.h"
+#include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
@@ -24,7 +25,6 @@ constexpr float footerHeight = 100;
 struct TourDetailState {
   LongSheet sheet;
   std::string tourId;
-  std::string asked;  // "restart" or "delete": a second click does it
 };
 
 // What the pieces below the title draw with; y is where the next one stands.
@@ -169,18 +169,6 @@ void drawStandings(Column& column) {
   }
 }
 
-// Both take results away for good, and lie beside "Close".
-void askTwice(Ui& ui, Ui::Impl& impl, TourDetailState& state, std::string_view verb, std::string_view label,
-              const UiRect& rect, bool busy) {
-  const bool asked = state.asked == verb;
-  if (!impl.button(asked ? "Sure?" : label, rect, asked ? ButtonStyle::Secondary : ButtonStyle::Quiet,
-                   {.enabled = !busy}))
-    return;
-  if (asked && verb == "delete") askAndClose(ui, {.kind = Action::Tour, .text = std::string(verb)});
-  if (asked && verb != "delete") postTour(ui, verb);
-  state.asked = asked ? "" : std::string(verb);
-}
-
 void drawRideButton(Ui& ui, Ui::Impl& impl, const SocialTours& tours, const UiRect& rect) {
   const float s = impl.scale;
   const std::size_t next = tours.open.results.size();
@@ -189,6 +177,7 @@ void drawRideButton(Ui& ui, Ui::Impl& impl, const SocialTours& tours, const UiRe
                     rect.y + rect.h / 2, ink, Align::Centre);
   };
   if (!tours.resultsKnown) return note(tours.openFetch.error.empty() ? "Loading…" : "");
+  if (tours.resultWaits) return note("Your result is on its way");
   if (next >= tours.open.tour.stages.size()) return note("Tour complete");
   const std::string label =
       "Ride stage " + std::to_string(next + 1) + (tours.open.tour.stages[next].timeTrial ? " · TT" : "");
@@ -197,8 +186,7 @@ void drawRideButton(Ui& ui, Ui::Impl& impl, const SocialTours& tours, const UiRe
   postTour(ui, "ride");
 }
 
-void drawFooter(Ui& ui, Ui::Impl& impl, const SocialState& community, TourDetailState& state,
-                const UiRect& panel) {
+void drawFooter(Ui& ui, Ui::Impl& impl, const SocialState& community, const UiRect& panel) {
   const float s = impl.scale, gap = 12 * s, w = (panel.w - 72 * s - 2 * gap) / 3;
   UiRect rect{panel.x + 36 * s, panel.y + panel.h - 82 * s, w, 54 * s};
   if (impl.button("Close", rect, ButtonStyle::Secondary)) return ui.leaveSheet();
@@ -207,11 +195,13 @@ void drawFooter(Ui& ui, Ui::Impl& impl, const SocialState& community, TourDetail
   const bool again = !tours.open.results.empty(), mine = tours.open.tour.mine;
   UiRect part = rect;
   if (again && mine) part.w = (w - gap) / 2;
+  const ButtonOptions able{.enabled = !community.busy};
   if (again) {
-    askTwice(ui, impl, state, "restart", "Start again", part, community.busy);
+    if (askTwice(impl, "Start again", "Sure?", part, able)) postTour(ui, "restart");
     part.x += part.w + gap;
   }
-  if (mine) askTwice(ui, impl, state, "delete", "Delete", part, community.busy);
+  if (mine && askTwice(impl, "Delete", "Sure?", part, able))
+    askAndClose(ui, {.kind = Action::Tour, .text = "delete"});
   rect.x += w + gap;
   drawRideButton(ui, impl, tours, rect);
 }
@@ -255,7 +245,7 @@ void drawTourDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     drawStandings(column);
     state.sheet.height = column.y + 16 * s - list.top();
   }
-  drawFooter(ui, impl, community, state, panel);
+  drawFooter(ui, impl, community, panel);
 }
 
 }  // namespace pvw

@@ -38,7 +38,7 @@ std::vector<StandingRow> standingRows(const SocialTours& tours);
 void drawTourDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawAddTourStage(Ui& ui, Ui::Impl& impl, UiFrame& frame);
-void followNewTour(Ui& ui, Ui::Impl& impl,
-                   UiFrame& frame);  // once a frame: empties the dialog of a tour that was made
+// Once a frame: empties the dialog of a tour that was made, and has one that was left kept.
+void followNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
 }  // namespace pvw

@@ -48,6 +48,16 @@ bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label, fl
   return true;
 }
 
+bool askTwice(Ui::Impl& impl, std::string_view label, std::string_view question, const UiRect& rect,
+              const ButtonOptions& options) {
+  const bool asked = impl.asked == label;
+  if (!impl.button(asked ? question : label, rect, asked ? ButtonStyle::Secondary : ButtonStyle::Quiet,
+                   options))
+    return false;
+  impl.asked = asked ? "" : label;
+  return asked;
+}
+
 Answer confirm(Ui::Impl& impl, const Question& question) {
   const float s = impl.scale;
   const float bodySize = 18 * s, room = std::min(question.width * s, impl.width - 24 * s) - 72 * s;

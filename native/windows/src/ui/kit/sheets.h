@@ -43,6 +43,10 @@ void focusFirst(Ui::Impl& impl, int buttonsOn = 0);
 bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label = "Done", float width = 180,
                  float height = 52, float fromBottom = 80);
 
+// A button for what can't be taken back: the first click asks, and the second one on the same dialog answers true.
+bool askTwice(Ui::Impl& impl, std::string_view label, std::string_view question, const UiRect& rect,
+              const ButtonOptions& options = {});
+
 enum class Answer { None, Yes, No };
 struct Question {
   std::string_view title, body, action;

@@ -25,7 +25,6 @@ struct PlanDraft {
   std::string importNotice;
   FormRequest import, saving;
   ScrollState days, choice;
-  DiscardQuestion discard;
 };
 
 constexpr int lastPossibleDay = 366;
@@ -200,21 +199,30 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const Workouts& workout
 void openPlanEditor(Ui& ui, const UiFrame& frame, const PlanRow* row) {
   PlanDraft draft;
   // The plan's own document: its workouts are copies, and the rider's may have changed since.
-  auto plan =
-      row ? pv::Program::fromJson(frame.workouts->documentOf(row->id), platform::randomBytes) : std::nullopt;
-  draft.isNew = !plan;
+  const pv::Json& left = frame.workouts->drafts["plan"];
+  auto plan = pv::Program::fromJson(row ? frame.workouts->documentOf(row->id) : left, platform::randomBytes);
+  draft.isNew = !plan || (!row && pv::jsonStringOr(left["id"], "").empty());
   if (plan)
     draft.plan = std::move(*plan);
   else
     draft.plan.author = frame.rider->name;
-  draft.opened = draft.plan.toJson().dump();
+  if (row || !plan) draft.opened = draft.plan.toJson().dump();  // else nothing of it is saved
+  if (!row && plan) postWorkout(ui, "draft", "plan");
   ui.impl->state<PlanDraft>() = std::move(draft);
   ui.openSheet(Sheet::PlanEditor);
 }
 
 void leavePlanEditor(Ui& ui, Ui::Impl& impl) {
-  PlanDraft& draft = impl.state<PlanDraft>();
-  draft.discard.leave(ui, draft.plan.toJson().dump() != draft.opened);
+  leaveDraft(ui, planIsUnsaved(impl));
+}
+
+bool planIsUnsaved(Ui::Impl& impl) {
+  const PlanDraft& draft = impl.state<PlanDraft>();
+  return draft.plan.toJson().dump() != draft.opened;
+}
+
+void keepPlanDraft(Ui& ui, Ui::Impl& impl) {
+  postWorkout(ui, "draft", "plan", impl.state<PlanDraft>().plan.toJson().dump());
 }
 
 void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -231,7 +239,7 @@ void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawRight(ui, impl, draft, workouts, x + left + 32 * s, top + 74 * s, inner - left - 32 * s, bottom);
 
   if (workouts.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
-  if (draft.discard.draw(ui, impl, "Discard this plan?", x, bottom)) return;
+  if (discardQuestion(ui, "Discard this plan?", x, bottom)) return;
   if (impl.button("Cancel", {x, bottom, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const bool named = !pv::trimText(draft.plan.title, pv::Trim::BlanksAndLineBreaks).empty();
   const bool ready = draft.plan.canSave();

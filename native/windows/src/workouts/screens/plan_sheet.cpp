@@ -16,7 +16,6 @@ namespace {
 struct PlanSheetState {
   std::string id;
   ScrollState days;
-  bool confirmDelete = false;
 };
 
 constexpr float dayHeight = 58, dayPitch = 64, weekHeight = 34;  // units of scale
@@ -151,10 +150,11 @@ const WorkoutRow* drawDays(Ui::Impl& impl, const Workouts& workouts, const PlanR
 
 void drawFooter(Ui& ui, Ui::Impl& impl, const PlanRow& plan, bool share, float x, float y, float width) {
   const float s = impl.scale, h = 54 * s;
-  bool& asking = impl.state<PlanSheetState>().confirmDelete;
+  constexpr std::string_view label = "Delete this plan";
+  const bool asking = impl.asked == label;
   const UiRect close{x + width - 140 * s, y, 140 * s, h};
   if (plan.own && !asking) {
-    if (impl.button("Delete this plan", {x, y, 250 * s, h}, ButtonStyle::Secondary)) asking = true;
+    if (impl.button(label, {x, y, 250 * s, h}, ButtonStyle::Secondary)) impl.asked = label;
     if (share && impl.button("Share with a group", {x + 262 * s, y, 250 * s, h}, ButtonStyle::Secondary))
       return openShareToGroups(ui, "program", plan.id, plan.title);
   } else if (plan.own) {
@@ -165,7 +165,7 @@ void drawFooter(Ui& ui, Ui::Impl& impl, const PlanRow& plan, bool share, float x
       postWorkout(ui, "pg-delete", plan.id);
       return ui.popSheet();
     }
-    if (impl.button("Keep it", keep, ButtonStyle::Secondary)) asking = false;
+    if (impl.button("Keep it", keep, ButtonStyle::Secondary)) impl.asked = {};
   }
   if (impl.button("Close", close, ButtonStyle::Secondary)) ui.popSheet();
 }

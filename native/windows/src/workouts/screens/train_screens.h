@@ -25,9 +25,13 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void leaveWorkoutEditor(Ui& ui, Ui::Impl& impl);
+bool workoutIsUnsaved(Ui::Impl& impl);
+void keepWorkoutDraft(Ui& ui, Ui::Impl& impl);
 void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void leavePlanEditor(Ui& ui, Ui::Impl& impl);
+bool planIsUnsaved(Ui::Impl& impl);
+void keepPlanDraft(Ui& ui, Ui::Impl& impl);
 
 // For a text that its document limits by characters.
 constexpr TextFieldOptions upTo(std::size_t characters) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/system.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_blocks.h"
 #include "pv/training/workout_text.h"
@@ -29,7 +30,6 @@ struct WorkoutDraft {
   std::string note;  // of the selected block, in its field
   ScrollState list;
   FormRequest saving;
-  DiscardQuestion discard;
 
   bool changed() const {
     return name != opened.title || about != opened.about || pv::stepsFromBlocks(blocks) != opened.steps;
@@ -248,7 +248,7 @@ void save(Ui& ui, WorkoutDraft& draft, const pv::Workout& workout, bool ride) {
 
 void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, float right) {
   const float s = impl.scale, h = 54 * s;
-  if (draft.discard.draw(ui, impl, "Discard this workout?", x, y)) return;
+  if (discardQuestion(ui, "Discard this workout?", x, y)) return;
   if (impl.button("Cancel", {x, y, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const pv::Workout workout = draft.workout();
   const char* hint = whyNot(workout);
@@ -278,6 +278,12 @@ void openWorkoutEditor(Ui& ui, const UiFrame& frame, const WorkoutRow* row, Edit
       draft.opened.author = frame.rider->name;
     }
     draft.blocks = pv::blocksFromSteps(draft.opened.steps);
+  } else if (auto left = pv::workoutFromJson(frame.workouts->drafts["workout"], platform::randomBytes)) {
+    draft.isNew = left->id.empty();
+    draft.blocks = pv::blocksFromSteps(left->steps);
+    left->steps.clear();  // nothing of it is saved
+    draft.opened = std::move(*left);
+    postWorkout(ui, "draft", "workout");
   } else {
     using enum pv::BlockKind;
     draft.blocks = {pv::defaultBlock(WarmUp), pv::defaultBlock(Intervals), pv::defaultBlock(CoolDown)};
@@ -307,8 +313,15 @@ void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 void leaveWorkoutEditor(Ui& ui, Ui::Impl& impl) {
-  WorkoutDraft& draft = impl.state<WorkoutDraft>();
-  draft.discard.leave(ui, draft.changed());
+  leaveDraft(ui, workoutIsUnsaved(impl));
+}
+
+bool workoutIsUnsaved(Ui::Impl& impl) {
+  return impl.state<WorkoutDraft>().changed();
+}
+
+void keepWorkoutDraft(Ui& ui, Ui::Impl& impl) {
+  postWorkout(ui, "draft", "workout", impl.state<WorkoutDraft>().workout().toJson().dump());
 }
 
 }  // namespace pvw
