@@ -130,7 +130,7 @@ bool RaceRide::takeFieldAnew(const pv::RouteLine& road) {
     return false;
   race_.race = now;
   race_.hud.reset();
-  commentary.beginRace();
+  commentary.beginRace(rider_.lastId());
   RaceStart start;
   startJoined(start);
   return startField(std::move(start), road);
