@@ -46,6 +46,16 @@ TEST(ride_metrics, pausesAndClimbing) {
   EXPECT_NEAR(m.ascentM, 4.3, 1e-9);
 }
 
+// Of a road that only falls each lap had climbed back to its start.
+TEST(ride_metrics, aJumpIsNoClimbing) {
+  const auto ascent = [](double seconds) {
+    return pv::computeRideMetrics({{.t = 0, .altitude = 50}, {.t = seconds, .altitude = 200}}, 200, 185, 60)
+        .ascentM;
+  };
+  EXPECT_EQ(ascent(1), 0);
+  EXPECT_EQ(ascent(300), 150) << "a file with few points";
+}
+
 TEST(ride_metrics, twentyMinutesSpeakForTheFtp) {
   EXPECT_EQ(pv::computeRideMetrics(steady(1199, 250, 0), 200, 185, 60).eftpW, 0);
   EXPECT_DOUBLE_EQ(pv::computeRideMetrics(steady(1200, 250, 0), 200, 185, 60).eftpW, 237.5);

@@ -9,6 +9,7 @@
 #include "shared/ride_files.h"
 #include "standin/standin.h"
 #include "toolbox/social_client.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 
 namespace {

@@ -86,6 +86,7 @@ struct PlayedBluetoothd::Daemon {
   std::map<std::uint64_t, Remote> remotes;
   bool powered = true;
   std::atomic<bool> switchedOff = false;
+  std::atomic<int> links = 0;
   ble::ScriptedRadio air;
   std::jthread player;  // last: it alone uses all the others
 
@@ -169,10 +170,12 @@ struct PlayedBluetoothd::Daemon {
     if (remote.gatt.empty())
       for (const ble::Service& service : services) addService(remote, service);
     remote.connected = true;  // no signal says so: the answer must do
+    ++links;
   }
 
   void lose(Remote& remote) {
-    remote.connected = remote.resolved = false;
+    if (std::exchange(remote.connected, false)) --links;
+    remote.resolved = false;
     remote.object->emitPropertiesChangedSignal(deviceInterface, {"Connected", "ServicesResolved"});
   }
 
@@ -224,6 +227,10 @@ struct PlayedBluetoothd::Daemon {
 PlayedBluetoothd::PlayedBluetoothd(const pv::Json& script) : daemon_(std::make_unique<Daemon>(script)) {}
 
 PlayedBluetoothd::~PlayedBluetoothd() = default;
+
+bool PlayedBluetoothd::holdsADevice() const {
+  return daemon_->links > 0;
+}
 
 void PlayedBluetoothd::switchOff() {
   daemon_->switchedOff = true;

@@ -12,7 +12,8 @@ class PlayedBluetoothd {
  public:
   explicit PlayedBluetoothd(const pv::Json& script);
   ~PlayedBluetoothd();
-  void switchOff();  // the radio, as from the desktop's settings
+  void switchOff();           // the radio, as from the desktop's settings
+  bool holdsADevice() const;  // which nobody else finds meanwhile
 
  private:
   struct Daemon;

@@ -1,3 +1,6 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include "played_bluetoothd.h"
 #include "pv/base/file.h"
 #include "sensors/sensors.h"
@@ -35,6 +38,32 @@ TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
 
   bluetoothd.switchOff();
   EXPECT_TRUE(within([&] { return sensors.radioState() == "off"; }));
+}
+
+// No phone found it any more, and no later run let it go.
+TEST(sensors_bluez, aTrainerThatACrashedRunHeldIsLetGoByTheNext) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("sensors.json"), R"({"devices": [{"id": "C0DE00000001"}]})"));
+  const PlayedBluetoothd bluetoothd(
+      pv::Json::parse(R"({"devices": [{"id": "C0DE00000001", "services": ["ftms"], "watts": 200}]})"));
+  const auto rides = [&](pvw::Sensors& sensors) {
+    sensors.start(home.file("sensors.json"));
+    return within([&] { return sensors.roles().powerW.has_value(); });
+  };
+  const pid_t crashing = fork();
+  if (crashing == 0) {
+    pvw::Sensors sensors;
+    _exit(rides(sensors) ? 0 : 1);  // without its destructors
+  }
+  int end = -1;
+  ASSERT_EQ(waitpid(crashing, &end, 0), crashing);
+  ASSERT_EQ(end, 0);
+  ASSERT_TRUE(bluetoothd.holdsADevice());
+  {
+    pvw::Sensors sensors;
+    EXPECT_TRUE(rides(sensors));
+  }
+  EXPECT_TRUE(within([&] { return !bluetoothd.holdsADevice(); }));
 }
 
 TEST(sensors_bluez, aKnownTrainerRidesAsSoonAsItIsHeard) {

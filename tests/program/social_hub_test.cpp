@@ -129,6 +129,52 @@ TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
   EXPECT_EQ(pv::jsonStringOr(sent["note"], "").size(), 500u);
 }
 
+// Each try made another one.
+TEST(social_hub, whatWasMadeThoughTheAnswerWasLostIsMadeOnce) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
+  struct Row {
+    const char* name;
+    pvw::UiAction action;
+    std::string path;
+  };
+  const auto made = [&](const Row& row) {
+    const std::vector<std::string> requests = server.takeRequests();
+    return std::ranges::count(requests, "POST /social/v1" + row.path);
+  };
+  const auto loseAnswer = [&](const Row& row) {
+    server.takeRequests();
+    server.queue(R"([{"for": "POST /social/v1)" + row.path + R"(", "cut": 0}])");
+    EXPECT_EQ(ada.act(row.action).state, pvw::Outcome::Refused);
+  };
+  const Row group = {"a group", {.kind = Action::CreateGroup, .text = "Chain gang"}, "/groups"};
+  ada.act({.kind = Action::Tour, .text = "add", .text2 = "six-gap"});
+  loseAnswer(group);
+  EXPECT_EQ(ada.act(group.action).state, pvw::Outcome::Done);
+  EXPECT_EQ(made(group), 1);
+  EXPECT_EQ(ada.groups(), "Chain gang(owner) ");
+  const std::string inside = "/groups/" + ada.hub.state.open.group.id;
+  const Row rows[] = {
+      {"a ride of the group",
+       {.kind = Action::ScheduleRide, .text = "Up", .text2 = "six-gap", .index = -1, .value = soon},
+       inside + "/rides"},
+      {"the same for everyone",
+       {.kind = Action::ScheduleRide, .text = "Up", .text2 = "six-gap", .index = -2, .value = soon},
+       "/events"},
+      {"an announcement", {.kind = Action::GroupPost, .text = "Tonight at seven"}, inside + "/posts"},
+      {"a tour",
+       {.kind = Action::Tour, .text = "create", .text2 = "Three days", .text3 = "Hard."},
+       "/tours"}};
+  support::forEachRow(rows, [&](const Row& row) {
+    loseAnswer(row);
+    EXPECT_EQ(ada.act(row.action).state, pvw::Outcome::Done);
+    EXPECT_EQ(made(row), 1);
+  });
+  EXPECT_FALSE(ada.hub.state.tours.openId.empty());
+}
+
 TEST(social_hub, onlyTheNewestAnswerCounts) {
   support::TemporaryHome home;
   support::StandIn server(home.path());

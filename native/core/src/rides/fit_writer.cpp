@@ -139,7 +139,7 @@ Totals totalsOf(double startMs, const std::vector<FitPoint>& points, double paus
     largestSpeed = std::max(largestSpeed, point.speedMps);
     heartRate.add(point.heartRateBpm);
     cadence.add(point.cadenceRpm);
-    if (point.altitudeM) ascent.add(*point.altitudeM);
+    if (point.altitudeM) ascent.add(*point.altitudeM, point.timestampMs / 1000);
   }
   Totals t = {};
   t.start = fitTimestamp(startMs);

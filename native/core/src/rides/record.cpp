@@ -48,7 +48,7 @@ Json RideRecorder::writeSummary(const RideInfo& info, const RandomBytes& random)
   Measured heartRate, cadence;
   double power = 0, largestPower = 0;
   for (const Sample& sample : samples_) {
-    ascent.add(sample.altitudeM);
+    ascent.add(sample.altitudeM, sample.rideTimeS);
     power += sample.powerW;
     largestPower = std::max<double>(largestPower, sample.powerW);
     heartRate.add(sample.heartRateBpm);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "pv/base/number.h"
 #include "pv/rides/fit.h"
@@ -135,8 +136,10 @@ void addHeartRate(RideMetrics& m, const std::vector<RideSample>& seconds, const 
 
 }  // namespace
 
-void AscentCounter::add(double altitudeM) {
-  if (!reference_) reference_ = altitudeM;
+void AscentCounter::add(double altitudeM, double seconds) {
+  constexpr double jumpM = 30, jumpS = 10;  // files with few points climb as much between two of them, in more time
+  const double since = seconds - std::exchange(at_, seconds);
+  if (!reference_ || (altitudeM - *reference_ > jumpM && since < jumpS)) reference_ = altitudeM;
   const double change = altitudeM - *reference_;
   const bool counts = step_ == AscentStep::OneMetreOrMore ? std::abs(change) >= 1 : std::abs(change) > 1;
   if (!counts) return;
@@ -183,7 +186,7 @@ RideMetrics computeRideMetrics(const std::vector<RideSample>& samples, double ft
   m.avgSpeedMs = m.distanceM / m.movingS;
   AscentCounter ascent(AscentStep::MoreThanOneMetre);
   for (const RideSample& sample : samples) {
-    if (sample.altitude > -1000) ascent.add(sample.altitude);
+    if (sample.altitude > -1000) ascent.add(sample.altitude, sample.t);
     m.hasPower |= sample.power >= 0;
     m.hasHeartRate |= sample.heartRate > 0;
   }

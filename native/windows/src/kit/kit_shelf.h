@@ -3,7 +3,6 @@
 #include <string>
 
 #include "pv/apparel/kit_designs.h"
-#include "ui/ui_numbers.h"
 
 namespace pvw {
 

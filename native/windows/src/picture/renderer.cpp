@@ -30,6 +30,7 @@ Renderer::Renderer(Device& device) : device_(device) {
 }
 
 bool Renderer::createPipelines() {
+  const double begun = platform::nowSeconds();
   library.folder = shaderDir;
   library.builtFolder = platform::builtShaderFolder();
   library.cacheFolder = shaderCacheDir;
@@ -39,6 +40,7 @@ bool Renderer::createPipelines() {
   if (plainShaders) kinds = std::make_shared<PipelineKinds>(library, pipelines);
   stars_.createPipeline(library, log);
   const bool objects = fixed.create(log, shadowMapSize);
+  pipelinesMs = (platform::nowSeconds() - begun) * 1000;
   return shaders && objects && log.errors.empty();
 }
 

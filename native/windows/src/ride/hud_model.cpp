@@ -85,6 +85,7 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.canSave = savable == pv::Savable::yes;
   summary.notLoggedReason = pv::notSavedReason(savable);
   if (!summary.canSave) return;
+  summary.savedFrom = session.recorder().samples().front().riddenM;
   summary.footerNote = input.signedIn   ? "Save keeps it on this PC and sends it to your account."
                        : input.accounts ? "Save keeps it on this PC. Sign in to send it to your account."
                                         : "Save keeps it on this PC.";

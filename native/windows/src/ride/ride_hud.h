@@ -150,6 +150,7 @@ struct RideSummary {
   bool rollOut = false;         // so far only the way out behind a race, which was saved at its finish
   bool completed = false;       // the rider is at the end of the road
   bool canSave = false;         // this ride may be saved
+  double savedFrom = 0;         // metres: a trainer came only there
   bool savingEnabled = false;   // this session saves rides at all
   std::string footerNote = {};  // what saving does
   std::string notLoggedReason = {};

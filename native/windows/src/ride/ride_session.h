@@ -122,6 +122,7 @@ class RideSession {
   void trackClimb(const pv::Ride& ride, const RideMoment& now);
   void showSummit(const pv::Climb& climb, const RideMoment& now);
   void beginRecord(const pv::Ride& ride);
+  void recordFromHere(const pv::Ride& ride);  // the ride's own figures go on
   void noteStage(const pv::Ride& ride, double reachedM);
   void addRoad(RideRoad road, double movingS);
   void continueOn(RideRoad road, pv::Ride& ride);

@@ -74,6 +74,7 @@ class KeptLands {
   // With the copy in the account; then runs once it is gone.
   void remove(const std::string& id, std::function<void()> then);
   void removeWorld(const std::string& world, std::function<void()> then);  // that was built from a land
+  void builtAnew(const std::string& world);  // a new version has another road, on every PC
 
   // --- workers ---
 

@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "ui/ui.h"
-#include "ui/ui_numbers.h"
 
 // Which function draws which page or sheet.
 //

@@ -9,7 +9,6 @@
 
 #include "platform/canvas.h"
 #include "ui/outcomes.h"
-#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -3,7 +3,6 @@
 #include <string_view>
 
 #include "ui/kit/forms.h"
-#include "ui/ui_numbers.h"
 
 // What the pages and sheets behind "Train" share. They are two pages with one title and one row of tabs:
 // Page::TrainingLog with the tabs of history/screens/training_header.cpp, and Page::Train for workouts and plans.

@@ -26,6 +26,13 @@ struct PrimaryChoice {
   bool operator==(const PrimaryChoice&) const = default;
 };
 
+// Whether a power source is on another bicycle, or only just awake: it last gave watts so much earlier than another
+// one. A trainer's flywheel goes on giving when legs stop, but not for so long. Seconds.
+inline bool isIdleBeside(double gaveAt, double otherGaveAt) {
+  constexpr double longestS = 2.5;  // a value that is 3 s old counts as lost
+  return otherGaveAt > gaveAt + longestS;
+}
+
 // A power meter goes before a trainer's own power, a pinned device before all others. A chosen device stays
 // while it sends; once silent, it gives way to one that does.
 PrimaryChoice choosePrimaries(const std::vector<PrimaryCandidate>& candidates, const std::string& pinnedPower,

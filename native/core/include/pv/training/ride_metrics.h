@@ -101,18 +101,19 @@ std::vector<RideSample> rideSamples(const std::vector<FitSample>& records);
 // The load of so many seconds at a value (watts, beats) measured against its threshold.
 double intensityLoad(double value, double seconds, double threshold);
 
-// The climbing in a row of altitudes, blind to changes of a metre, which are noise. Two rules are in use for
-// a change of exactly a metre.
+// The climbing in a row of altitudes, blind to changes of a metre, which are noise, and to jumps: where a road begins
+// again it may lie higher than at its end. Two rules are in use for a change of exactly a metre.
 enum class AscentStep { MoreThanOneMetre, OneMetreOrMore };
 class AscentCounter {
  public:
   explicit AscentCounter(AscentStep step) : step_(step) {}
-  void add(double altitudeM);
+  void add(double altitudeM, double seconds);
   double totalM() const { return total_; }
 
  private:
   AscentStep step_;
   std::optional<double> reference_;
+  double at_ = 0;  // seconds, of the last altitude
   double total_ = 0;
 };
 

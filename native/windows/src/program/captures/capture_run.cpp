@@ -177,6 +177,11 @@ void CaptureRun::settle(int frames) {
   }
 }
 
+void CaptureRun::type(std::string_view text) {
+  settle(1);
+  for (const char letter : text) app_.ui.character(static_cast<unsigned char>(letter));
+}
+
 void CaptureRun::takeFrame() {
   Picture picture;
   const bool read =

@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "picture/drawn_ride.h"
@@ -56,6 +57,8 @@ class CaptureRun {
   [[nodiscard]] bool leaveRide();
   // Interface frames, until what moves on a page has come to rest and what it asked for is there.
   void settle(int frames = 3);
+  // Into the field that has the focus, once an interface frame has drawn it.
+  void type(std::string_view text);
 
   // --- the picture and the end ---
 

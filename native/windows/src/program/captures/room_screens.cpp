@@ -34,8 +34,7 @@ bool showJoin(CaptureRun& run, App& app) {
   goToFrontPage(app);
   run.settle(2);
   openJoinDialog(app.ui, Sheet::JoinRide);
-  run.settle(1);
-  for (const char c : std::string("samp-le23")) app.ui.character(static_cast<char16_t>(c));
+  run.type("samp-le23");
   return app.ui.topSheet() == Sheet::JoinRide || app.errors.fail("the Join a ride dialog did not open");
 }
 

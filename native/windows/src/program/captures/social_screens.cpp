@@ -38,8 +38,7 @@ bool showPage(CaptureRun& run, App& app, Page page) {
 void type(CaptureRun& run, App& app, std::string_view text) {
   Ui::Impl& impl = *app.ui.impl;
   if (!impl.fieldIds.empty()) impl.focusId = impl.fieldIds.front();
-  run.settle(1);
-  for (const char letter : text) app.ui.character(static_cast<unsigned char>(letter));
+  run.type(text);
 }
 
 template <Page page>

@@ -133,8 +133,7 @@ bool showNewLand(CaptureRun& run, App& app) {
   const bool shown = showSheet<openNewLand>(run, app);
   app.ui.impl->state<TileUi>().newStart = 1;  // hills
   sampleStudio().lands.previewPicture = landPicture(app, {}, 480, 180);
-  for (const char letter : std::string_view("Hill country"))
-    app.ui.character(static_cast<unsigned char>(letter));
+  run.type("Hill country");
   return shown;
 }
 

@@ -26,9 +26,14 @@ struct RideSaving {
   FormRequest request;
 };
 
-std::string subtitle(const RideSummary& ride) {
+std::string subtitle(const RideSummary& ride, bool imperial) {
+  constexpr double worthTellingM = 50;
   const double kilojoules = shownNumber(ride.averagePower * ride.movingTime / 1000);
-  return joinDots({ride.title, kilojoules >= 1 ? "about " + wholeText(kilojoules) + " kcal" : ""}, "  ·  ");
+  return joinDots({ride.title, kilojoules >= 1 ? "about " + wholeText(kilojoules) + " kcal" : "",
+                   ride.savedFrom < worthTellingM
+                       ? ""
+                       : "saved from " + pv::distanceText(ride.savedFrom, imperial, 1) + " on"},
+                  "  ·  ");
 }
 
 void drawFigures(Ui::Impl& impl, const RideFigures& ride, const UiRect& area, bool imperial) {
@@ -105,7 +110,7 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
          panel.y + 82 * s, 17, 400, secondaryText);
     panel.y -= figuresHeight * s;
   } else {
-    line(subtitle(ride), panel.y + 82 * s, 19, 400, secondaryText);
+    line(subtitle(ride, frame.imperial), panel.y + 82 * s, 19, 400, secondaryText);
     drawFigures(impl, {ride.distance, ride.movingTime, ride.averagePower, ride.climbing},
                 {x, panel.y + 132 * s, w, 96 * s}, frame.imperial);
   }

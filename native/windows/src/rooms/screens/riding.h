@@ -2,7 +2,6 @@
 #include <string>
 
 #include "ui/ui_impl.h"
-#include "ui/ui_numbers.h"
 
 // How the next ride is shared: the row on the pages of worlds and roads, and the sheets Riding and JoinRide.
 namespace pvw {
