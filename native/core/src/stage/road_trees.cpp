@@ -324,7 +324,9 @@ Plants growOnBanks(const TreeLand& land, int first, int last) {
       const float drop = foot.down - verge.down;
       const RoadPlace& place = land.rows[row].place;
       Chances chances(float2{place.point.x, place.point.z} * 3 + float2{0, static_cast<float>(side)});
-      if (drop < leastM || !chances.happens(1.4f * drop * RoadRows::spacingM / squareMetresEach)) continue;
+      const bool isWall = foot.out - verge.out < drop / 2;
+      if (drop < leastM || isWall || !chances.happens(1.4f * drop * RoadRows::spacingM / squareMetresEach))
+        continue;
       const float share = chances.next(0.12f, 0.95f), size = chances.next() * chances.next();
       // Nothing looks over the upper road's edge.
       const float room = 0.8f + share * drop;
