@@ -268,6 +268,8 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
       {"hairpins 40 m apart", support::hairpins(40), {}},
       {"a hairpin of 12°", support::sharpHairpin(12), {}},
       {"a hairpin of 20°", support::sharpHairpin(20), {}},
+      {"a hairpin of 30°", support::sharpHairpin(30), {}},
+      {"a hairpin of 40°", support::sharpHairpin(40), {}},
       {"up and down a hairpin of 20°", support::andBack(support::sharpHairpin(20)), {}},
   };
   support::forEachRow(rows, [](const Row& row) {
