@@ -1,18 +1,28 @@
-# Shared by ./run, ./test, ./measure and ./fuzz: what must be there before anything can be built.
+# Shared by ./run, ./test, ./measure, ./fuzz and the CI: what must be there before anything can be built.
 # shellcheck shell=bash
 set -euo pipefail
 export LC_ALL=C.UTF-8
 : "${HOME:=$(getent passwd "$(id -u)" | cut -d: -f6)}"
 export HOME
 
-# A failing step says which one it was and how to repeat it.
+# Says which step it is and, on a terminal, how far: Ninja's last "[12/345]".
+show_progress() {
+  local line
+  printf '%s' "$1"
+  while IFS= read -r line; do
+    if [ -t 1 ] && [[ $line =~ ^\[[0-9]+/[0-9]+\] ]]; then printf '\r%s %s' "$1" "${BASH_REMATCH[0]}"; fi
+  done
+  echo
+}
+
+# A failing step says how to repeat it.
 step() {
   local name=$1 log
   shift
   log=$(mktemp)
-  if ! "$@" >"$log" 2>&1 </dev/null; then
+  if ! "$@" 2>&1 </dev/null | tee "$log" | show_progress "$name" >&2; then
     # Errors first: a build's last lines may be warnings of other files.
-    grep -E -m 15 -A 3 '(error|Error)( [A-Z0-9]+)?:|CMake Error' "$log" >&2 ||
+    grep -E -m 15 -A 3 '(error|Error)( [A-Z0-9]+)?:|CMake Error|cannot find|undefined reference' "$log" >&2 ||
       grep -vE '^\[[0-9]+/[0-9]+\]' "$log" | tail -n 60 >&2
     rm -f "$log"
     printf '\n%s failed. To repeat it: %s\n' "$name" "$*" >&2

@@ -4,7 +4,7 @@
 #   release.sh install BIN KEY.pem FOLDER   starts an installed copy there, which updates itself from such a feed
 # BIN is the folder with pelvantir in it. The key: openssl genpkey -algorithm ed25519 -out KEY.pem
 set -euo pipefail
-[ $# = 4 ] || { sed -n 2,6p "$0" | cut -c3- >&2; exit 64; }
+[ $# = 4 ] || { sed -n 2,5p "$0" | cut -c3- >&2; exit 64; }
 what=$1 bin=$2 key=$3 target=$4
 version=$("$bin/pelvantir" --version)
 parts=()

@@ -1,5 +1,6 @@
 #include "platform/crash.h"
 
+#include <cxxabi.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -25,16 +26,6 @@ void overflowOnAThread() {
     overflow(0);
   }).join();
 }
-
-struct Unfinished {
-  Unfinished() { callItself(); }
-  virtual ~Unfinished() = default;
-  virtual void step() = 0;
-  void callItself() { step(); }
-};
-struct Finished final : Unfinished {
-  void step() override {}
-};
 
 struct Row {
   const char* name;
@@ -62,7 +53,8 @@ TEST(crash, everyKindOfFaultIsRecorded) {
       {"std::terminate", std::terminate, SIGABRT, "0xE0000001"},
       {"C++ exception", [] { std::thread([] { throw std::runtime_error("lost"); }).join(); }, SIGABRT,
        "0xE06D7363"},
-      {"pure virtual call", [] { Finished(); }, SIGABRT, "0xE0000003"},
+      // A compiler that sees such a call may leave it out.
+      {"pure virtual call", abi::__cxa_pure_virtual, SIGABRT, "0xE0000003"},
   };
   support::forEachRow(rows, [](const Row& row) {
     const support::TemporaryHome home;

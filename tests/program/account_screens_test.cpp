@@ -64,6 +64,13 @@ TEST(account_screens, signingIn) {
   EXPECT_TRUE(screen.shows("ada@example.org"));
   screen.click("Create account");
   EXPECT_EQ(screen.action(Action::CreateAccount).text2, "");
+
+  // The next one who typed had both names joined, for everybody to read.
+  pvw::signInSample(screen.rider);
+  screen.draw();
+  screen.rider.open({.account = std::make_unique<pvw::AccountClient>()});
+  screen.open(Sheet::CreateAccount);
+  EXPECT_FALSE(screen.shows("ada@example.org"));
 }
 
 TEST(account_screens, aFormShowsItsOwnAnswersAndClosesWhenTheAccountIsThere) {

@@ -83,8 +83,8 @@ TEST(account, theTextOfAFailure) {
       {"message first", R"({"status":500,"body":"{\"error\":\"b\",\"message\":\"a\"}"})", "a", 500},
       {"else the error", R"({"status":400,"body":"{\"error\":\"b\"}"})", "b", 400},
       {"no document", R"({"status":502,"body":"<html>"})", "The server answered 502.", 502},
-      {"a redirect is no answer", R"({"status":302,"headers":{"Location":"/"}})", "The server answered 302.",
-       302},
+      {"the way to a network's sign-in", R"({"status":302,"headers":{"Location":"/"}})",
+       "No connection. Check the network and try again.", 0},
       {"no connection", R"({"drop":true,"times":2})", "No connection. Check the network and try again.", 0},
       {"no user in it", R"({"status":200,"body":"{}"})", "Sign-in failed.", 500},
   };
@@ -126,6 +126,22 @@ TEST(account, anOlderProfileIsNotWritten) {
   EXPECT_FALSE(late.saved);
   EXPECT_EQ(late.profile["ftp_w"].asNumber(), 250);
   EXPECT_EQ(account->getProfile()["ftp_w"].asNumber(), 250);
+}
+
+// "Loading your profile…", for good, and nothing of his numbers ever went out.
+TEST(account, aNewAccountMayHaveNoProfileYet) {
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  const pv::Json user =
+      pv::Json::object().set("id", account->currentUser()->id).set("email", "ada@example.org");
+  const pv::Json body = pv::Json::object().set("user", user).set("profile", {});
+  scene.server.queue(pv::Json::array()
+                         .push(pv::Json::object().set("status", 200).set("body", body.dump()))
+                         .push(pv::Json::object().set("status", 503))
+                         .dump());
+  EXPECT_EQ(account->getProfile().type(), pv::Json::Object);
+  EXPECT_FALSE(account->getProfile()) << "silence is no empty profile";
 }
 
 // Three saved rides; the second has no activity file.

@@ -59,7 +59,7 @@ TEST(behind_the_line, liesWhatTheTableSays) {
     const char* banner;
   } rows[] = {
       {"the same road", {}, 0, false, false, "here", 100, "Finish · lap 1"},
-      {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish · lap 1"},
+      {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish"},
       {"the way back", {}, 0, true, true, "here", 700, ""},
       {"the course's next stage", {"here", "there"}, 0, true, false, "there", 700, "On to there"},
       {"the course's first stage", {"there", "here"}, 600, true, false, "there", 100, "Finish · lap 1"}};
@@ -112,7 +112,7 @@ TEST(behind_the_line, aFinishWaitsForNoDownload) {
   RoadRide ride;
   ride.nextStage(State::loading);
   ride.pass(70);
-  EXPECT_EQ(ride.app->rideSession.banner().title, "Finish · lap 1");
+  EXPECT_EQ(ride.app->rideSession.banner().title, "Finish");
   EXPECT_TRUE(ride.app->rideState.hold);
   EXPECT_EQ(ride.app->rideState.distanceM, 600) << "the rider stands at the line";
   ride.app->stages.next->state = State::ready;

@@ -1,6 +1,7 @@
 // The rules that all exchanges with services follow.
 #include "support.h"
 #include "toolbox/due.h"
+#include "toolbox/network.h"
 
 namespace {
 
@@ -13,14 +14,15 @@ TEST(exchanges, whatCameOfARequest) {
     int status;
     const char *type, *body;
     Reply reply;
+    bool somebodyElses = false;  // for the rider there was no answer
   } rows[] = {
       {"a document", 200, "application/json", "{}", Reply::taken},
       {"nothing behind it", 204, "", "", Reply::taken},
       {"some words", 201, "text/plain", "Thanks", Reply::taken},
       {"a road", 200, "application/gpx+xml", "<?xml version=\"1.0\"?><gpx/>", Reply::taken},
-      {"a hotel's page", 200, "", page, Reply::silent},
-      {"a page by its type", 200, "Text/HTML; charset=utf-8", "Please sign in", Reply::silent},
-      {"the way to one", 302, "", "", Reply::silent},
+      {"a hotel's page", 200, "", page, Reply::silent, true},
+      {"a page by its type", 200, "Text/HTML; charset=utf-8", "Please sign in", Reply::silent, true},
+      {"the way to one", 302, "", "", Reply::silent, true},
       {"no session", 401, "", "", Reply::signedOut},
       {"the service's no", 403, "", R"({"message":"No."})", Reply::refused},
       {"a proxy's no", 403, "", page, Reply::failed},
@@ -30,12 +32,13 @@ TEST(exchanges, whatCameOfARequest) {
       {"a fault", 500, "text/html", page, Reply::failed},
       {"nobody behind the gateway", 502, "text/html", page, Reply::silent},
       {"no room left", 507, "", "", Reply::refused},
-      {"the network wants a sign-in", 511, "text/html", page, Reply::silent},
+      {"the network wants a sign-in", 511, "text/html", page, Reply::silent, true},
   };
   support::forEachRow(rows, [](const auto& row) {
     platform::HttpResult answer = {.end = platform::HttpEnd::complete,
                                    .head = {row.status, {{"content-type", row.type}}}};
     EXPECT_EQ(pvw::replyOf(answer, row.body), row.reply);
+    EXPECT_EQ(pvw::statusOf(answer, row.reply), row.somebodyElses ? 0 : row.status);
     answer.end = platform::HttpEnd::bodyFailed;
     EXPECT_EQ(pvw::replyOf(answer, row.body), Reply::silent) << "half an answer";
     answer.end = platform::HttpEnd::stopped;
@@ -78,6 +81,23 @@ TEST(exchanges, whenATurnIsDue) {
   turn(93, Reply::taken, true);
   EXPECT_FALSE(due.now(93 + 599));
   EXPECT_TRUE(due.now(93 + 601));
+}
+
+// The rider's FTP reached the account ten minutes after the network was back.
+TEST(exchanges, whatWaitsForTheLineIsDueWithTheFirstAnswer) {
+  pvw::Due due({600, 30});
+  const auto findsNobody = [&](double seconds) {
+    due.began();
+    pvw::noteNetwork(pvw::Answered::notByThisOne);
+    due.ended(seconds, Reply::silent, false);
+  };
+  for (const double seconds : {0, 31, 92}) findsNobody(seconds);
+  EXPECT_FALSE(due.now(93));
+  pvw::noteNetwork(pvw::Answered::yes);
+  EXPECT_TRUE(due.now(93));
+  findsNobody(93);
+  pvw::noteNetwork(pvw::Answered::yes);
+  EXPECT_FALSE(due.now(94)) << "others are answered: its service is down, and asked less and less often";
 }
 
 }  // namespace

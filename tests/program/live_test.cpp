@@ -85,6 +85,18 @@ TEST(live, whatARefusalSays) {
   });
 }
 
+// It said "Reconnecting" for two minutes, and then that the connection was lost.
+TEST(live, aServerThatIsNotWhoItShouldBeEndsTheStreamAtOnce) {
+  const support::TemporaryHome home;
+  support::makeCertificate(home.file("own.pem"), "IP:127.0.0.1");
+  const support::StandIn server("", {"--tls", home.file("own.pem")});
+  const auto retriesOrFails = [](const pvw::StreamProgress& now) {
+    return now.state == State::Failed || now.state == State::Reconnecting;
+  };
+  EXPECT_EQ(streamTo("rtmps://127.0.0.1:" + std::to_string(server.port()) + "/app", retriesOrFails).message,
+            "No stream: the secure connection was refused (self-signed certificate)");
+}
+
 TEST(live, settingsComeBackAndTheKeyIsSealed) {
   support::TemporaryHome home;
   pvw::Options options;

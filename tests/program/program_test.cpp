@@ -6,6 +6,7 @@
 #include "program_driver.h"
 #include "pv/rides/recorder.h"
 #include "pv/route/route_map.h"
+#include "social/social_ui.h"
 #include "standin/standin.h"
 #include "ui/ui_numbers.h"
 
@@ -78,6 +79,24 @@ void signUp(const support::StandIn& server, const char* profile) {
 void openNumbers(ProgramDriver& program) {
   program.app->ui.openSheet(pvw::Sheet::YourNumbers);
   program.turns(2);
+}
+
+// "Set your FTP and weight" led to figures that were right already, and "Done" left the category dark.
+TEST(program, aRaceTakesTheNumbersThatAreShown) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server, R"({"weight_kg": 62})");
+  ProgramDriver program({"--base", server.url(), "--social", server.url()});
+  ASSERT_TRUE(program.until([&] { return !program.app->socialScreens.state.races.list.empty(); }));
+  openNumbers(program);
+  program.click("Done");
+  program.turns(2);
+  EXPECT_FALSE(program.app->rider.ftpKnown()) << "nobody asked";
+  pvw::openRace(program.app->ui, "race-next");
+  program.click("Set your FTP and weight in Your numbers: they choose your category.");
+  program.click("Done");
+  EXPECT_EQ(program.app->rider.ftpW(), 200);
+  EXPECT_TRUE(program.sees("Enter category B")) << program.canvas->texts();
 }
 
 // Without a network the rider rode with 200 W, and what was changed then was forgotten.

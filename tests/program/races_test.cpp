@@ -129,6 +129,13 @@ TEST(races, aDamagedMemoryIsMovedAsideAndAStageTakesItsOldPlace) {
   const auto stages = commentary.tourHistory();
   ASSERT_EQ(stages.size(), 2u);
   EXPECT_EQ(stages[1].place, 2);
+
+  // The commentators told one rider of the other's victory.
+  for (const char* rider : {"ana", "bo"}) {
+    commentary.beginRace(rider);
+    EXPECT_EQ(commentary.tourHistory().size(), 0u);
+    commentary.appendTourHistory({});
+  }
 }
 
 }  // namespace

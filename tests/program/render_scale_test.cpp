@@ -75,6 +75,7 @@ TEST(render_scale, aSmallWindowIsDrawnSmallerOnlyWhereARideWouldBeASlideShow) {
       {"a card, 40 pictures a second", false, 25, 1, 1},
       {"a card, 60 pictures a second", false, 16, 1, 1},
       {"no card, 10 pictures a second", true, 100, 0.60, 0.67},
+      {"no card, 13 pictures a second", true, 75, 0.65, 0.68},
       {"no card, 40 pictures a second", true, 25, 1, 1},
       {"no card, 2 pictures a second", true, 500, 0.5, 0.5},
   };

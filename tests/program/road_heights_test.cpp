@@ -1,5 +1,6 @@
 #include "roads/road_heights.h"
 
+#include "program_driver.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/route/road_library.h"
@@ -12,17 +13,15 @@
 namespace {
 
 // Along the equator, where the ground rises by a metre for each pixel to the east.
-struct Scene {
-  Scene() {
+struct Equator {
+  Equator() {
     std::string gpx = "<gpx><trk><name>Equator</name><trkseg>";
     for (int i = 0; i <= 100; ++i) {
       gpx += "<trkpt lat=\"0.01\" lon=\"" + std::to_string(0.01 + i * 0.0002) + "\"/>";
     }
     EXPECT_TRUE(pv::writeFile(home.file("a.gpx"), gpx + "</trkseg></trk></gpx>"));
-    id = pv::importRouteFile(pvw::routesFolder(), home.file("a.gpx"), 1).id;
-    roads.reload();
   }
-  void serveTile() {
+  void serveTile() const {
     std::vector<std::uint8_t> pixels;
     for (int i = 0; i < 256 * 256; ++i) {
       pixels.insert(pixels.end(), {129, static_cast<std::uint8_t>(i % 256), 0, 255});
@@ -30,6 +29,14 @@ struct Scene {
     const std::string file = home.file("server/elevation-tiles-prod/terrarium/13/4096/4095.png");
     pv::makeParentDirs(file);
     ASSERT_TRUE(pv::writePng(file, 256, 256, pixels.data()));
+  }
+  support::TemporaryHome home;
+};
+
+struct Scene : Equator {
+  Scene() {
+    id = pv::importRouteFile(pvw::routesFolder(), home.file("a.gpx"), 1).id;
+    roads.reload();
   }
   // What a new run of the program logs of the road until it is done with it. It asks in every frame, and tries once.
   std::string run(const std::string& server) {
@@ -56,7 +63,6 @@ struct Scene {
     return told;
   }
 
-  support::TemporaryHome home;
   std::string id;
   pvw::YourRoads roads;
 };
@@ -76,6 +82,34 @@ TEST(road_heights, aFlatRoadGetsItsClimbsFromTheServer) {
   EXPECT_NEAR(scene.roads.all()[0].profile.elevationGain, 116, 6);
   EXPECT_EQ(server.takeRequests().back().substr(0, 53),
             "GET /elevation-tiles-prod/terrarium/13/4096/4095.png ");
+}
+
+// The page said "+113 m", and the ride was level: its world had been made before the heights came.
+TEST(road_heights, areRiddenThoughTheyArriveWhileThePageIsOpen) {
+  const Equator equator;
+  equator.serveTile();
+  support::StandIn server(equator.home.file("server"));
+  server.queue(R"([{"for": "GET /elevation-tiles-prod", "delay": 2500}])");
+  support::ProgramDriver program({"--base", server.url()});
+  pvw::App& app = *program.app;
+  app.options.terrainBase = server.url();
+  program.drop({equator.home.file("a.gpx")});
+  ASSERT_TRUE(program.sees("No elevation in the file: ridden flat")) << program.canvas->texts();
+  ASSERT_TRUE(program.until([&] { return app.ahead.ahead != nullptr; }));
+  EXPECT_EQ(app.roads.all()[0].elevation, "none");
+  const auto estimate = [&] {
+    const std::string texts = program.canvas->texts();
+    const std::size_t at = texts.find("About ");
+    return at == std::string::npos ? "" : texts.substr(at, texts.find('\n', at) - at);
+  };
+  const std::string onTheLevel = estimate();
+  ASSERT_TRUE(program.sees("Elevation from the terrain model")) << program.canvas->texts();
+  EXPECT_NE(estimate(), onTheLevel);
+  program.click("Ride");
+  program.click("Ride on simulated power (not saved)");
+  ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::riding; })) << program.canvas->texts();
+  const pv::RouteLine& road = app.stage->roadLine;
+  EXPECT_NEAR(road.pointAt(road.length()).y - road.pointAt(0).y, app.roads.all()[0].profile.elevationGain, 6);
 }
 
 TEST(road_heights, aRoadOfAnOlderImportIsImportedOnceMore) {

@@ -234,8 +234,8 @@ TEST(social_hub, theClientTellsWhatWentWrong) {
       {"nothing to say", R"("status": 204)", 204, "", ""},
       {"half an answer", R"("status": 200, "body": "{\"a\": 1}", "cut": 3)", 0,
        "No connection. Groups need the network.", "offline"},
-      {"a redirect is not followed", R"("status": 302, "headers": {"Location": "/elsewhere"})", 302,
-       "The server answered 302.", ""},
+      {"the way to a network's sign-in", R"("status": 302, "headers": {"Location": "/elsewhere"})", 0,
+       "No connection. Groups need the network.", "offline"},
   };
   support::forEachRow(rows, [&](const Row& row) {
     server.queue("[{" + std::string(row.queued) + "}]");

@@ -278,6 +278,26 @@ TEST(who_rides, damagedSettingsAreMovedAside) {
   EXPECT_TRUE(pv::isFile(home.file("settings.json.bad")));
 }
 
+// "Save" wrote the user's name over that of the profile, and the address of who had none.
+TEST(who_rides, theNameInTheProfile) {
+  const struct {
+    const char* name;
+    const char *user, *profile, *shown;
+  } rows[] = {
+      {"the profile's", "Ada", R"({"display_name": "Ada L."})", "Ada L."},
+      {"else the user's", "Ada", "{}", "Ada"},
+      {"none", "", "{}", ""},
+      {"an earlier version has saved the address", "", R"({"display_name": "ada@example.org"})", ""},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    FakeAccount account;
+    account.user.name = row.user;
+    account.profile = pv::Json::parse(row.profile);
+    Pc pc(account);
+    EXPECT_EQ(profileForm(pc.rider->view(), pc.rider->settings(), false).name, row.shown);
+  });
+}
+
 TEST(who_rides, theProfileForm) {
   const char* pounds = "Weight: a number of pounds between 66 and 440.";
   const char* kilograms = "Weight: a number of kilograms between 30 and 200.";

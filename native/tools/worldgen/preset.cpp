@@ -158,17 +158,22 @@ Preset saddlePreset() {
 
 RoadsBeyond roadsBeyond(const Preset& preset) {
   if (preset.road.closed) return {};
-  const auto goesOn = [&](double3 end) {
+  // Where a neighbour goes on, it is his road.
+  const auto leadsOn = [&](RoadEnd at) {
     constexpr double joined = 5;
-    return std::ranges::any_of(preset.roadsNearby, [&](const Road& road) {
-      return std::ranges::any_of(road.points,
-                                 [&](double3 p) { return std::hypot(p.x - end.x, p.z - end.z) < joined; });
-    });
+    constexpr std::ptrdiff_t seenM = 120;
+    const bool start = at == RoadEnd::start;
+    const double3 end = start ? preset.road.points.front() : preset.road.points.back();
+    for (const Road& road : preset.roadsNearby) {
+      const std::vector<double3>& points = road.points;
+      const double3 meets = start ? points.back() : points.front();
+      if (std::hypot(meets.x - end.x, meets.z - end.z) > joined || std::ssize(points) <= seenM) continue;
+      return start ? Road{{points.end() - seenM - 1, points.end()}}
+                   : Road{{points.begin(), points.begin() + seenM + 1}};
+    }
+    return beyond(preset.road, at);
   };
-  RoadsBeyond roads;
-  if (!goesOn(preset.road.points.front())) roads.start = beyond(preset.road, RoadEnd::start);
-  if (!goesOn(preset.road.points.back())) roads.finish = beyond(preset.road, RoadEnd::finish);
-  return roads;
+  return {leadsOn(RoadEnd::start), leadsOn(RoadEnd::finish)};
 }
 
 std::vector<std::string> shippedWorlds() {

@@ -35,8 +35,7 @@ struct Preset {
   std::string collection, stage;  // the journey that it belongs to
 };
 
-// What leads on from the road's ends, in travel order: 120 m of road that nobody rides, or nothing where the
-// road is closed or a neighbour's begins.
+// What leads on from the road's ends, in travel order: 120 m of road that nobody rides. Nothing where it is closed.
 struct RoadsBeyond {
   std::optional<Road> start, finish;
 };

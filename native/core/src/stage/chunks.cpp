@@ -38,7 +38,12 @@ void readRoad(SceneData& stage) {
     const std::string prefix = "rd/" + std::to_string(*number);
     const bool hasCobbles = pack.find(prefix + "/cobble/position");
 
-    const auto road = loadRoadMesh(pack, prefix + "/road", stage.notes);
+    using LeadsOn = RoadMesh::LeadsOn;
+    const LeadsOn leadsOn = !item["beyond"].asBool().value_or(false) ? LeadsOn::no
+                            : stage.roadMeshes.empty()               ? LeadsOn::fromStart
+                                                                     : LeadsOn::fromFinish;
+    auto road = loadRoadMesh(pack, prefix + "/road", stage.notes);
+    if (road) road->leadsOn = leadsOn;
     if (road) stage.roadMeshes.push_back(*road);
     if (road && hasCobbles) {
       auto cobbles = loadCobbleMesh(pack, prefix + "/cobble", stage.notes);
@@ -48,6 +53,7 @@ void readRoad(SceneData& stage) {
     auto shoulder = loadRoadMesh(pack, prefix + "/shoulder", stage.notes);
     if (!shoulder) continue;
     shoulder->withoutCobble = !hasCobbles;
+    shoulder->leadsOn = leadsOn;
     stage.shoulderMeshes.push_back(std::move(*shoulder));
   }
 }

@@ -112,7 +112,7 @@ constexpr Building barn = {}, house = {true, 5.4f, 3.9f, 0.5f, 5.3f, 8.6f},
 // Walls on a foot of stone below a wide roof.
 void addBuilding(MeshBuilder& mesh, const Stand& stand, const Building& is) {
   constexpr float foot = -2, over = 0.7f, boardM = 0.5f;
-  const auto [lived, half, deep, base, eaves, ridge] = is;
+  const float half = is.half, deep = is.deep, base = is.base, eaves = is.eaves, ridge = is.ridge;
   const float drop = over * (ridge - eaves) / deep;
   for (const float side : {-1.0f, 1.0f}) {
     const float3 end = stand.along * side, front = stand.across * side;
@@ -135,7 +135,7 @@ void addBuilding(MeshBuilder& mesh, const Stand& stand, const Building& is) {
     const auto gable = [&](float b) { return mix(ridge, eaves, std::abs(b) / deep); };
     onFront(-half, half, foot, base, 0, stone);
     onEnd(-deep, deep, foot, base, base, 0, stone);
-    if (lived) {
+    if (is.lived) {
       onFront(-half, half, base, eaves, 0, plaster);
       for (const float b : {-deep, 0.0f}) onEnd(b, b + deep, base, gable(b), gable(b + deep), 0, plaster);
       for (float up = base + 0.9f; up + 1.3f < eaves; up += 2.3f) {

@@ -55,6 +55,22 @@ float2 levelWay(const RouteLine& road, float from, float to) {
   return {flat.x, flat.z};
 }
 
+void leaveOutWhatLeadsOn(const std::vector<RoadMesh>& strips, std::vector<bool>& kept) {
+  for (std::size_t i = 0; i < kept.size(); ++i)
+    kept[i] = kept[i] && strips[i].leadsOn == RoadMesh::LeadsOn::no;
+}
+
+// Where the roads meet; null for a stage without one.
+const RoadMesh* lastRidden(const std::vector<RoadMesh>& roads) {
+  const auto last = std::find_if(roads.rbegin(), roads.rend(),
+                                 [](const RoadMesh& road) { return road.leadsOn == RoadMesh::LeadsOn::no; });
+  return last == roads.rend() || vertexCount(*last) < 2 ? nullptr : &*last;
+}
+const RoadMesh* firstRidden(const std::vector<RoadMesh>& roads) {
+  const auto first = std::ranges::find(roads, RoadMesh::LeadsOn::no, &RoadMesh::leadsOn);
+  return first == roads.end() || vertexCount(*first) < 2 ? nullptr : &*first;
+}
+
 }  // namespace
 
 KeepSets buildKeepSets(const Zone& zone, const JointSide& stage, const JointSide& other) {
@@ -62,6 +78,8 @@ KeepSets buildKeepSets(const Zone& zone, const JointSide& stage, const JointSide
   sets.ribbon = keep(zone, stage.ribbon, other.backdrop);
   sets.roads = keep(zone, stage.roads, other.backdrop);
   sets.shoulders = keep(zone, stage.shoulders, other.backdrop);
+  leaveOutWhatLeadsOn(stage.scene.roadMeshes, sets.roads);
+  leaveOutWhatLeadsOn(stage.scene.shoulderMeshes, sets.shoulders);
   const std::vector<std::string>& keys = stage.scene.backdropKeys;
   const std::set<std::string> known(other.scene.backdropKeys.begin(), other.scene.backdropKeys.end());
   for (std::size_t i = 0; i < stage.backdrop.size(); ++i) {
@@ -88,25 +106,25 @@ Json keepSummary(const KeepSets& keep) {
 
 void weldRoads(const SceneData& earlier, SceneData& later) {
   constexpr float sameM = 0.1f;
-  if (earlier.roadMeshes.empty() || later.roadMeshes.empty()) return;
-  const RoadMesh& last = earlier.roadMeshes.back();
-  RoadMesh& first = later.roadMeshes.front();
-  if (vertexCount(last) < 2 || vertexCount(first) < 2) return;
+  const RoadMesh *end = lastRidden(earlier.roadMeshes), *start = firstRidden(later.roadMeshes);
+  if (!end || !start) return;
+  const RoadMesh& last = *end;
+  RoadMesh& first = later.roadMeshes[static_cast<std::size_t>(start - later.roadMeshes.data())];
   std::vector<float3> points;
   for (std::size_t i = 0; i < vertexCount(first); ++i) points.push_back(readAt<float3>(first.positions, i));
   for (const std::size_t side : {0, 1}) {
-    const float3 end = readAt<float3>(last.positions, vertexCount(last) - 2 + side);
-    if (length(end - points[side]) < sameM) points[side] = end;
+    const float3 corner = readAt<float3>(last.positions, vertexCount(last) - 2 + side);
+    if (length(corner - points[side]) < sameM) points[side] = corner;
   }
   first.positions = ownBytes(std::move(points));
 }
 
 Corner buildWedge(const SceneData& earlier, const SceneData& later, const StageLink& link) {
   Corner corner;
-  if (earlier.roadMeshes.empty() || later.roadMeshes.empty()) return corner;
-  const RoadMesh &last = earlier.roadMeshes.back(), &first = later.roadMeshes.front();
+  const RoadMesh *end = lastRidden(earlier.roadMeshes), *start = firstRidden(later.roadMeshes);
+  if (!end || !start) return corner;
+  const RoadMesh &last = *end, &first = *start;
   const std::size_t count = vertexCount(last);
-  if (count < 2 || vertexCount(first) < 2) return corner;
 
   const float length = earlier.roadLine.length();
   const float2 before = levelWay(earlier.roadLine, length - 6, length),

@@ -39,8 +39,14 @@ bool isOwnFolder(const std::string& path) {
   return fs::symlink_status(path, error).type() == fs::file_type::directory;
 }
 
+// With what a newer version that is being fetched needs besides.
 WorldManifest manifestOf(const WorldCache& cache, const std::string& id) {
-  return readManifest(readJsonFile(joinPath(cache.root, "worlds", id, "manifest.json")));
+  const std::string path = worldPath(id, "manifest.json");
+  WorldManifest manifest = readManifest(readJsonFile(cachePath(cache.root, path)));
+  const WorldManifest newer = readManifest(readJsonFile(newerPath(cache.root, path)));
+  manifest.packages.insert(manifest.packages.end(), newer.packages.begin(), newer.packages.end());
+  manifest.shared.insert(manifest.shared.end(), newer.shared.begin(), newer.shared.end());
+  return manifest;
 }
 
 std::set<std::string> sharedOf(const WorldManifest& manifest) {
@@ -203,6 +209,23 @@ std::vector<CachedWorld> WorldCache::inventory() const {
     worlds.push_back(std::move(world));
   }
   return worlds;
+}
+
+void WorldCache::removeOtherPackages(const std::string& id, const WorldManifest& manifest) const {
+  std::set<fs::path> named, others;
+  for (const PackageEntry& package : manifest.packages)
+    named.insert(fs::path(cachePath(root, package.url)).lexically_normal());
+  if (const std::string folder = joinPath(root, "worlds", id); isOwnFolder(folder))
+    eachFile(folder, [&](const std::string& file) {
+      if (const fs::path path = fs::path(file).lexically_normal();
+          file.ends_with(".bin") && !named.contains(path))
+        others.insert(path);
+    });
+  for (const fs::path& path : others) {
+    std::error_code ignored;
+    fs::remove(path, ignored);
+    fs::remove(path.parent_path(), ignored);  // when nothing else lies there
+  }
 }
 
 SweepResult WorldCache::sweep(const SweepRequest& request) const {

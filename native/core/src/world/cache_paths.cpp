@@ -24,6 +24,19 @@ std::string cachePath(std::string_view cacheRoot, std::string_view serverPath) {
   return joinPath(cacheRoot, name);
 }
 
+std::string worldOfDocument(std::string_view serverPath) {
+  constexpr std::string_view worlds = "/worlds/";
+  if (!serverPath.starts_with(worlds) || !serverPath.ends_with(".json")) return {};
+  const std::string_view rest = serverPath.substr(worlds.size());
+  const std::string_view id = rest.substr(0, rest.find('/'));
+  return isWorldId(id) && rest.rfind('/') == id.size() ? std::string(id) : "";
+}
+
+std::string newerPath(std::string_view cacheRoot, std::string_view serverPath) {
+  const std::string path = cachePath(cacheRoot, serverPath);
+  return joinPath(parentFolder(path), "newer", fileName(path));
+}
+
 std::string urlKey(std::string_view serverPath) {
   return sha256Hex(serverPath.data(), serverPath.size()).substr(0, 24);
 }

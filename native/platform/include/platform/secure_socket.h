@@ -22,6 +22,8 @@ class SecureSocket {
 
   // What went wrong last, for a log: "could not find …".
   const std::string& error() const;
+  // Whether connect failed for a reason that stays: nobody knows the host, or it isn't who it says it is.
+  bool refused() const;
 
   // Ends within 100 ms of a request to stop.
   [[nodiscard]] bool connect(const std::string& host, int port, Security security, double timeoutSeconds,

@@ -26,6 +26,7 @@ struct Surface::Chain {
 
   // The software device's way, where there is one. It works on a picture while the last one is shown.
   std::unique_ptr<SharedPicture> shared;
+  bool unshown = false;  // there is no memory for it: from then on pictures go through a swapchain
   std::array<Readback::Copy, 2> copies;
   std::size_t copied = 0;
   std::chrono::steady_clock::time_point nextTurn;  // with vertical sync: 60 pictures a second are enough
@@ -85,11 +86,15 @@ Code Surface::Chain::present(Commands::Recorder& recorder, bool inTurn) {
   recorder.read(imageOf(backBuffer), copy);
   const Code handedIn = recorder.submit(), before = takeShown();
   if (handedIn || before) return handedIn ? handedIn : before;
+  if (unshown) {
+    shared = nullptr;
+    return errorNone;
+  }
   shown = std::async(std::launch::async, [this, &copy, inTurn] {
     const Code code = core->check(core->passage.wait(copy.recording));
     if (inTurn) std::this_thread::sleep_until(nextTurn);
     nextTurn = std::chrono::steady_clock::now() + turn;
-    if (!code) shared->show(copy.memory.mapped, copy.width, copy.height);
+    if (!code) unshown = !shared->show(copy.memory.mapped, copy.width, copy.height);
     return code;
   });
   return errorNone;

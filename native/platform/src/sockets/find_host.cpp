@@ -16,7 +16,7 @@ struct Question {
 
 }  // namespace
 
-Addresses findHost(const std::string& host, int port, double deadlineSeconds, const std::stop_token& stop) {
+FoundHost findHost(const std::string& host, int port, double deadlineSeconds, const std::stop_token& stop) {
   auto question = std::make_unique<Question>();
   question->host = host;
   question->port = std::to_string(port);
@@ -35,7 +35,9 @@ Addresses findHost(const std::string& host, int port, double deadlineSeconds, co
     const timespec patience = {.tv_sec = 0, .tv_nsec = 50'000'000};
     gai_suspend(requests, 1, &patience);
   }
-  return Addresses(gai_error(requests[0]) == 0 ? requests[0]->ar_result : nullptr);
+  const int fault = gai_error(requests[0]);
+  return {.addresses = Addresses(fault == 0 ? requests[0]->ar_result : nullptr),
+          .unknown = fault == EAI_NONAME};
 }
 
 }  // namespace platform

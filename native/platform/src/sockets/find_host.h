@@ -12,7 +12,11 @@ struct AddressesFree {
 };
 using Addresses = std::unique_ptr<addrinfo, AddressesFree>;
 
-// Where a server is. Empty when it isn't found before the deadline, of the steady clock, or before the stop.
-Addresses findHost(const std::string& host, int port, double deadlineSeconds, const std::stop_token& stop);
+struct FoundHost {
+  Addresses
+      addresses;  // empty when it wasn't found before the deadline, of the steady clock, or before the stop
+  bool unknown = false;  // the network says that there is none of this name
+};
+FoundHost findHost(const std::string& host, int port, double deadlineSeconds, const std::stop_token& stop);
 
 }  // namespace platform

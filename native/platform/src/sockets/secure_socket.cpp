@@ -27,6 +27,7 @@ constexpr int patienceMs = 100;
 
 struct SecureSocket::State {
   std::string error;
+  bool refused = false;
   int socket = -1;
   TlsContext context;
   TlsSession tls;  // null for a plain connection; reads and writes memory, not the socket
@@ -80,7 +81,8 @@ struct SecureSocket::State {
           step == SSL_ERROR_NONE || step == SSL_ERROR_WANT_READ ? "" : tlsErrorText(tls.get());
       takeEncrypted();
       if (!flush()) return fail("the secure connection failed");  // an alert for the server goes out too
-      if (!reason.empty()) return fail("the secure connection was refused (" + reason + ")");
+      refused = !reason.empty();
+      if (refused) return fail("the secure connection was refused (" + reason + ")");
       if (step == SSL_ERROR_NONE) return true;
       do {
         if (stop.stop_requested() || realSeconds() >= deadline)
@@ -169,6 +171,9 @@ SecureSocket::~SecureSocket() {
 const std::string& SecureSocket::error() const {
   return state_->error;
 }
+bool SecureSocket::refused() const {
+  return state_->refused;
+}
 std::size_t SecureSocket::unsentBytes() const {
   return state_->unsent() + state_->unconfirmed();
 }
@@ -187,7 +192,8 @@ bool SecureSocket::connect(const std::string& host, int port, Security security,
   State& state = *state_;
   state.close();
   const double deadline = realSeconds() + timeoutSeconds;
-  const Addresses addresses = findHost(host, port, deadline, stop);
+  const auto [addresses, unknown] = findHost(host, port, deadline, stop);
+  state.refused = unknown;
   if (!addresses) return state.fail(stop.stop_requested() ? "stopped" : "could not find " + host);
   state.socket = reachFirst(addresses.get(), deadline, stop).socket;
   if (state.socket < 0) return state.fail(stop.stop_requested() ? "stopped" : "could not connect to " + host);

@@ -121,7 +121,7 @@ struct WebSocket::State {
     const std::string& host = proxy ? proxy->host : place.server.host;
     const int port = proxy ? proxy->port : place.server.port;
     const std::stop_token stop = stopping.get_token();
-    const Addresses found = findHost(host, port, realSeconds() + connectSeconds, stop);
+    const Addresses found = findHost(host, port, realSeconds() + connectSeconds, stop).addresses;
     const Reached reached = reachFirst(found.get(), realSeconds() + connectSeconds, stop);
     if (reached.socket < 0) {
       if (!stop.stop_requested()) refuse();

@@ -133,6 +133,9 @@ class RideSync {
   void sendSavedRides() {
     for (const pv::Json& ride : savedRides()) {
       if (savedSent_ > 0 && !turn_.goesOn()) return;
+      // The answer may get lost: then the ride is in this account, and not for whoever signs in next.
+      if (pv::rideOwner(ride).empty())
+        (void)job_.rides->update(idOf(ride), [&](pv::Json& kept) { kept.set("owner", user_.id); });
       AccountError error;
       if (job_.account->uploadRide(*job_.rides, ride, error)) {
         ++savedSent_;

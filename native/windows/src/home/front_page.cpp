@@ -9,6 +9,7 @@
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
 #include "worlds/store/store.h"
+#include "worlds/world_files.h"
 #include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
@@ -58,6 +59,7 @@ void refreshRoute(FrontPage& front, Worlds& worlds, Ui& ui) {
 
 void refreshWorldList(const FrontPage& front, Worlds& worlds, Ui& ui) {
   if (drainWorldEvents(worlds, &ui)) requestHomeData(worlds);
+  featureTodaysWorld(worlds);
   if (ui.page != Page::Ride) refreshOwnWorlds(worlds, front.ownWorlds);
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ride/pace_coach.h"
+#include "roads/known_roads.h"
 #include "toolbox/client_log.h"
 #include "ui/ui_numbers.h"
 
@@ -18,6 +19,7 @@ void PaceSheet::follow() {
   pace_.followRider();
   if (ui_.topSheet() != Sheet::PacePlan || pace_.profile.usable()) return;
   if (const PaceRoad road = paceRoad(roads_, pace_.road); !road.elevations.empty()) pace_.selectRoad(road);
+  pace_.insteadOfProfile = roads_.road(pace_.road).insteadOfProfile();
 }
 
 std::vector<Click> PaceSheet::clicks() {

@@ -15,8 +15,8 @@
 #include "toolbox/rider_file.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
-#include "worlds/worlds.h"
 #include "worlds/world_pictures.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -26,7 +26,7 @@ constexpr const char* noAnswer = "No connection: the ride opens when you are bac
 // Behind the catalogue's worlds and before those of riders. New catalogues keep them.
 void listWorld(Worlds& worlds, pv::WorldEntry card) {
   if (worlds.list.indexOf(card.id) >= 0) return;
-  card.resumeM = pv::savedRideDistance(worlds.rideProgress, card.id);
+  card.resumeM = pv::resumeDistance(worlds.rideProgress, card);
   const std::string picture = pv::worldPath(card.id, "heightfield.jpg");
   worlds.list.pictures[card.id] = {picture, picture};
   worlds.list.linked.push_back(card);

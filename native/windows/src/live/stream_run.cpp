@@ -96,7 +96,9 @@ class StreamRun {
     using Security = platform::SecureSocket::Security;
     if (!line.socket.connect(endpoint.host, endpoint.port, endpoint.secure ? Security::Tls : Security::Plain,
                              connectSeconds, stop_)) {
-      return Attempt::failed;
+      if (!line.socket.refused()) return Attempt::failed;
+      error = "No stream: " + line.socket.error();
+      return Attempt::refused;
     }
     if (last_) last_->socket.abort();
     last_ = std::move(connection);

@@ -20,12 +20,12 @@ std::string presentModeText(const platform::gpu::Surface& surface) {
 
 double RenderScale::setTarget(double refreshHz, bool verticalSync) {
   const double rate = verticalSync && refreshHz > 1 ? refreshHz : 60;
-  return targetMs = software_ ? slowMs : 1000 / rate * 0.85;
+  return targetMs = software_ ? 1000.0 / 30 : 1000 / rate * 0.85;
 }
 
 void RenderScale::drawnByProcessor() {
   software_ = true;
-  minScale = maxScale;  // it begins as somebody whose pictures are slow
+  minScale = sharpScale;
   scale = 0.75;
 }
 
@@ -44,9 +44,10 @@ void RenderScale::reset(std::uint32_t width, std::uint32_t height, double maxPix
   const double place = minScale < maxScale ? (scale - minScale) / (maxScale - minScale) : 1;
   const double pixels = std::max(static_cast<double>(width) * height, 1.0);
   maxScale = std::min(1.0, std::sqrt(maxPixels / pixels));
-  // Never below half of each side, nor below 1280 x 720 pixels unless pictures are slow.
+  // Never below half of each side; only for slow pictures below 1280 x 720 pixels, or where the processor draws them
+  // below what still looks sharp.
   slowMinScale = std::min(maxScale, 0.5);
-  minScale = std::min(maxScale, std::max(std::sqrt(921600 / pixels), 0.5));
+  minScale = std::min(maxScale, software_ ? sharpScale : std::max(std::sqrt(921600 / pixels), 0.5));
   scale = slow ? std::clamp(scale, slowMinScale, minScale)
                : minScale + (maxScale - minScale) * std::clamp(place, 0.0, 1.0);
   forgetWindow();

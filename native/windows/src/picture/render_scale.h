@@ -32,8 +32,7 @@ struct RenderScale {
 
   // Without vertical sync, or with a rate that cannot be, the target is that of 60 Hz.
   double setTarget(double refreshHz, bool verticalSync);
-  // Without a graphics card the screen's rate is out of reach: slowMs is the only aim. Before the first
-  // reset.
+  // Without a graphics card the screen's rate is out of reach: the aim is 30 pictures a second. Before the first reset.
   void drawnByProcessor();
   // New bounds for a window; the scale keeps its place between them.
   void reset(std::uint32_t width, std::uint32_t height, double maxPixels = 3686400);
@@ -43,6 +42,7 @@ struct RenderScale {
   std::string modeText() const;
 
  private:
+  static constexpr double sharpScale = 0.65;
   double aimAt(double size) const;  // milliseconds
   const char* measured() const { return software_ ? "picture" : "GPU"; }
   bool stepDown(double nowSeconds, double least, std::string& message);

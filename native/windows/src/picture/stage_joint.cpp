@@ -93,7 +93,8 @@ StageRefresh makeRefresh(RenderLog& log, const pv::SceneData& stage, const pv::s
           .shoulders = remake(log, stage.shoulderMeshes, changed.shoulders, positions),
           .gates = remake(log, stage.gateMeshes, changed.gates, positions),
           .cards = remake(log, stage.cardBatches, changed.cards, instances),
-          .models = remake(log, stage.modelBatches, changed.models, instances)};
+          .models = remake(log, stage.modelBatches, changed.models, instances),
+          .sward = {}};
 }
 
 void applyRefresh(GpuWorld& world, const StageRefresh& refresh, std::shared_ptr<const pv::SceneData> stage) {
@@ -109,6 +110,7 @@ void applyRefresh(GpuWorld& world, const StageRefresh& refresh, std::shared_ptr<
   replaceBuffers(world.gates, refresh.gates, positions);
   replaceBuffers(world.cards, refresh.cards, instances);
   replaceBuffers(world.models, refresh.models, instances);
+  if (!refresh.sward.fields.empty()) world.sward.fields = refresh.sward.fields;
   world.stage = std::move(stage);
 }
 

@@ -37,6 +37,7 @@ struct StageRefresh {
     platform::gpu::Buffer buffer;
   };
   std::vector<Entry> ribbon, roads, shoulders, gates, cards, models;
+  Sward sward;  // cut out of the lifted ground; empty where none grows
 };
 StageRefresh makeRefresh(RenderLog& log, const pv::SceneData& stage, const pv::stage::ChangedLists& changed);
 // Render thread. stage: the changed one, which the world is of from now on.

@@ -50,8 +50,7 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    mesh.castsShadows = tile.name == "markers" || tile.name == "rails" || tile.name == "farms" ||
-                        tile.name == "bridge" || tile.name.starts_with("gate");
+    mesh.castsShadows = !isGround(tile);
     if (!mesh.castsShadows) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(
@@ -86,7 +85,9 @@ bool wantsLight(const UploadTarget& target, const pv::CardBatch& batch) {
 const std::string cragsPicture = "/textures/terrain/crags.jpg",
                   woodsPicture = "/textures/terrain/hillside_woods.png";
 // The land of an imported route has a picture of its own.
-bool hasSlopes(const pv::SceneData& stage) { return !stage.importedRoute; }
+bool hasSlopes(const pv::SceneData& stage) {
+  return !stage.importedRoute;
+}
 
 void prepareTextures(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;
@@ -274,6 +275,11 @@ void uploadLandPictures(const UploadTarget& target, pv::Files& files) {
 }
 
 }  // namespace
+
+bool isGround(const pv::TileMesh& tile) {
+  return tile.name != "markers" && tile.name != "rails" && tile.name != "farms" && tile.name != "bridge" &&
+         !tile.name.starts_with("gate");
+}
 
 std::vector<pv::CardInstance> sortedByPlace(std::vector<pv::CardInstance> instances) {
   std::ranges::stable_sort(instances, {}, cellOf);

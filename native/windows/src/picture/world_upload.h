@@ -33,6 +33,8 @@ void uploadGates(const UploadTarget& target);
 void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
                   std::vector<Mesh>& list, const char* name);
 
+bool isGround(const pv::TileMesh& tile);  // else something that stands on it
+
 // As they are uploaded: what stands close together is side by side. Heights don't count.
 std::vector<pv::CardInstance> sortedByPlace(std::vector<pv::CardInstance> instances);
 

@@ -101,6 +101,8 @@ void signOut(App& app, const UiAction&) {
 void forgetAccount(App& app, const std::string& userId) {
   app.services.history.forgetAccountRides(userId);
   forgetHisProgress(app);
+  app.studio.forgetAccount(userId);
+  app.raceRide.commentary.forgetRider(userId);
   saveReferral({});
   savePendingLink({});
   app.log.event("account-deleted", pv::Json::object());

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "picture/layers/creators.h"
+#include "picture/layers/sward.h"
 #include "picture/renderer.h"
 #include "picture/world_upload.h"
 #include "program/app.h"
@@ -43,6 +44,7 @@ void join(NextStage& next) {
   copy.joint = makeJointGpu(copy.gpu.log, *next.link);
   if (copy.joint) {
     copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, next.link->changedEarlier);
+    if (!copy.gpu.world.sward.fields.empty()) copy.refresh.sward = cutSward(copy.gpu.log, *next.ridden);
     return;
   }
   next.link.reset();

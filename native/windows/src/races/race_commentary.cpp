@@ -7,6 +7,7 @@
 #include "pv/commentary/race_link.h"
 #include "pv/world/files.h"
 #include "ride/ride_hud.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {
@@ -32,7 +33,8 @@ const pv::commentary::Pack* RaceCommentary::pack() {
   return pack_ ? &*pack_ : nullptr;
 }
 
-void RaceCommentary::beginRace() {
+void RaceCommentary::beginRace(const std::string& rider) {
+  rider_ = rider;
   engine_.reset();
   tried = false;
   savedLines_ = 0;
@@ -101,17 +103,24 @@ void RaceCommentary::saveHeard() {
                                 pv::commentary::writeHeardLines(engine_->speaker().heard()));
 }
 
+std::string RaceCommentary::tourFile(const std::string& rider) const {
+  return pv::joinPath(folder, ownRiderFile("tour-history.json", rider));
+}
+
+void RaceCommentary::forgetRider(const std::string& rider) {
+  if (!folder.empty()) (void)pv::removeFile(tourFile(rider));
+}
+
 std::vector<pv::commentary::TourHistoryStage> RaceCommentary::tourHistory() const {
   if (folder.empty()) return {};
-  return pv::commentary::readTourHistory(readKept(pv::joinPath(folder, "tour-history.json")));
+  return pv::commentary::readTourHistory(readKept(tourFile(rider_)));
 }
 
 void RaceCommentary::appendTourHistory(pv::commentary::TourHistoryStage stage) {
   if (folder.empty()) return;
   std::vector<pv::commentary::TourHistoryStage> stages = tourHistory();
   pv::commentary::addToHistory(stages, std::move(stage));
-  (void)pv::writeJsonAtomically(pv::joinPath(folder, "tour-history.json"),
-                                pv::commentary::writeTourHistory(stages));
+  (void)pv::writeJsonAtomically(tourFile(rider_), pv::commentary::writeTourHistory(stages));
   saveHeard();
 }
 

@@ -20,7 +20,7 @@ class RaceCommentary {
  public:
   std::string folder;  // of the rider's files; "" keeps nothing, as for pictures
 
-  void beginRace();  // forgets the last one
+  void beginRace(const std::string& rider);  // forgets the last one. rider: his account's id, "" without one
   // False without a single line to say.
   bool start(pv::commentary::Setup setup);
   bool tried = false;             // in this race
@@ -34,10 +34,12 @@ class RaceCommentary {
   // now: seconds. wanted: the rider wants to read them.
   void show(HudRace& hud, double now, bool wanted);
 
+  void forgetRider(const std::string& rider);  // his account was deleted
+
   const pv::commentary::Engine* engine() const { return engine_.get(); }
   void saveHeard();
 
-  // What earlier stages of tours were like, oldest first. A stage ridden again takes its own place.
+  // What earlier stages of the rider's tours were like, oldest first. A stage ridden again takes its own place.
   std::vector<pv::commentary::TourHistoryStage> tourHistory() const;
   void appendTourHistory(pv::commentary::TourHistoryStage stage);
   pv::commentary::HeardLines heard() const;
@@ -47,6 +49,9 @@ class RaceCommentary {
     std::string voice, name, text;
   };
   const pv::commentary::Pack* pack();
+  std::string tourFile(const std::string& rider) const;
+
+  std::string rider_;
 
   bool packRead_ = false;
   std::optional<pv::commentary::Pack> pack_;  // outlives the engine

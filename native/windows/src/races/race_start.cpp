@@ -114,7 +114,7 @@ void RaceRide::startAlone(RaceStart& start) {
 
 void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course) {
   race_ = {};
-  commentary.beginRace();
+  commentary.beginRace(rider_.lastId());
   if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race)) race_.race = std::move(*race);
   if (TourStageJoin* stage = std::get_if<TourStageJoin>(&joined.race)) race_.stage = std::move(*stage);
 

@@ -260,7 +260,7 @@ void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const Ride
   noteStage(ride, road_.lengthM);
   const long seconds = std::lround(totals_.movingS);
   const double power = totals_.averagePowerW();
-  banner_.title = pv::formatString("Finish · lap %d", lap);
+  banner_.title = nextRoad.empty() ? pv::formatString("Finish · lap %d", lap) : "Finish";
   // A race has a time of its own, which stands above.
   banner_.detail = finish.ofRace ? "" : pv::formatString("%ld:%02ld · ", seconds / 60, seconds % 60);
   banner_.detail += pv::formatString("%s · %.0f W avg · %.0f kcal",

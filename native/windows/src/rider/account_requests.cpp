@@ -69,7 +69,13 @@ void Rider::signUp(const std::string& email, const std::string& password, const 
       failed,
       [this, then = std::move(then)](Outcome outcome) {
         if (outcome.state == Outcome::Done)
-          change([&](RiderSettings& settings) { giveChoicesTo(settings, user_.id); });
+          change([&](RiderSettings& settings) {
+            if (settings.units.empty()) {  // he has read the system's all the while
+              settings.units = systemImperial_ ? "imperial" : "metric";
+              noteChoice(settings, ProfileField::units, {}, user_.id);
+            }
+            giveChoicesTo(settings, user_.id);
+          });
         then(std::move(outcome));
       });
 }

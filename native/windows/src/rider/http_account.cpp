@@ -252,8 +252,10 @@ bool HttpAccount::deleteAccount(const std::string& password, AccountError& error
 pv::Json HttpAccount::getProfile() {
   const AccountResponse response = request("GET", "/api/me");
   if (!response.good()) return {};
-  if (const std::optional<AccountUser> user = readUser(response.json["user"])) setUser(user);
-  return response.json["profile"];
+  const std::optional<AccountUser> user = readUser(response.json["user"]);
+  if (user) setUser(user);
+  const pv::Json profile = response.json["profile"];
+  return user && !profile ? pv::Json::object() : profile;  // a new account has none yet
 }
 
 ProfileSaveResult HttpAccount::saveProfile(const pv::Json& changes, double stamp) {

@@ -34,7 +34,7 @@ std::string trimBlanks(const std::string& text) {
 }  // namespace
 
 ProfileForm profileForm(const RiderView& rider, const RiderSettings& settings, bool imperial) {
-  ProfileForm form{.name = rider.name, .weight = {}, .ftp = {}, .imperial = imperial};
+  ProfileForm form{.name = rider.profileName, .weight = {}, .ftp = {}, .imperial = imperial};
   if (const double kg = settings.riderKg; kg > 0)
     form.weight = shortNumber(form.imperial ? kg / kilogramsPerPound : kg);
   if (rider.ftpKnown) form.ftp = pv::formatNumber("%.0f", std::round(rider.ftpW));

@@ -68,6 +68,7 @@ void Rider::followSession() {
   if (!other && (before || !signedIn_)) return;
   changed_ = true;
   profileKnown_ = false;
+  displayName_.clear();
   if (other && !left.empty() && worker_) worker_->cancelResults();  // what was asked for him
   if (!signedIn_) return;
   change([&](RiderSettings& settings) { beginWithRider(settings, user_.id); });
@@ -91,9 +92,17 @@ void Rider::readProfile() {
 void Rider::takeProfile(const pv::Json& profile, const std::string& ofRider) {
   if (ofRider != user_.id || ofRider.empty() || profile.type() != pv::Json::Object) return;
   profileKnown_ = true;
+  displayName_ = pv::jsonStringOr(profile["display_name"], "");
   // Or the account would take nothing from here while another device's clock is ahead.
   lastStamp_ = std::max(lastStamp_, profile["updated_at"].asNumber().value_or(0));
   change([&](RiderSettings& settings) { pvw::takeProfile(settings, ofRider, profile); });
+}
+
+// Earlier versions saved the address of who had no name, for everybody to read.
+std::string Rider::profileName() const {
+  for (const std::string& name : {displayName_, user_.name})
+    if (!name.empty() && name != user_.email) return name;
+  return "";
 }
 
 double Rider::nextWriteStamp() {
@@ -165,6 +174,7 @@ void Rider::changeTraining(const std::function<void(RiderSettings& settings)>& c
 }
 
 void Rider::stepFtp(double steps) {
+  choosingFtp_ |= !ftpKnown();
   choose({ProfileField::ftp}, [&](RiderSettings& settings) {
     settings.ftpW = ftpRange.clamp(std::round((ftpW() + 5 * steps) / 5) * 5);
   });

@@ -57,6 +57,7 @@ class Rider {
   const std::string& lastId() const { return user_.id.empty() ? settings_.numbersOf : user_.id; }
   const std::string& email() const { return user_.email; }
   const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
+  std::string profileName() const;                        // "" for who has none
   bool profileKnown() const { return profileKnown_; }     // the account has told it in this run
 
   // --- what forms ask for: answered once, on the main thread ---
@@ -77,13 +78,16 @@ class Rider {
   // --- the numbers: the rider's, else usual ones ---
   double ftpW() const;
   bool ftpKnown() const { return settings_.ftpW > 0; }
+  // Rides are read by the first one once, and each click on the way to it is another.
+  bool ftpChosen() const { return ftpKnown() && !choosingFtp_; }
   double kg() const;
   double bicycleKg() const { return settings_.bikeKg; }
   double systemKg() const { return kg() + bicycleKg(); }  // what the physics move
   double heightCm() const;
   bool imperial() const;
 
-  void stepFtp(double steps);
+  void stepFtp(double steps);                     // 0: the one that is shown is his
+  void numbersChosen() { choosingFtp_ = false; }  // he is done with them
   void stepWeight(double steps);
   void stepBicycleWeight(double steps);
   void stepHeight(double steps);
@@ -119,13 +123,15 @@ class Rider {
   RiderSettings settings_;
 
   AccountUser user_;
+  std::string displayName_;  // of the profile
   bool signedIn_ = false;
   bool changed_ = false, ended_ = false;  // and nobody has been told
   bool profileKnown_ = false;
   int sessionRequests_ = 0;  // on their way
   Due numbersDue_{numbersPause};
-  double chosenAt_ = 0;   // seconds; the last step of the numbers
-  double lastStamp_ = 0;  // milliseconds since 1970
+  bool choosingFtp_ = false;  // his first one
+  double chosenAt_ = 0;       // seconds; the last step of the numbers
+  double lastStamp_ = 0;      // milliseconds since 1970
 };
 
 }  // namespace pvw

@@ -54,6 +54,7 @@ std::vector<Click> riderClicks(Rider& rider) {
       step("rider-cm", &Rider::stepHeight),
       step("rider-kg", &Rider::stepWeight),
       step("bike-kg", &Rider::stepBicycleWeight),
+      {Action::Pace, "chosen", [&rider](const UiAction&) { rider.numbersChosen(); }},
   };
 }
 

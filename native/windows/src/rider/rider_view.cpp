@@ -12,6 +12,7 @@ RiderView::RiderView(const Rider& owner)
       profileKnown(owner.profileKnown()),
       name(owner.name()),
       email(owner.email()),
+      profileName(owner.profileName()),
       ftpKnown(owner.ftpKnown()),
       ftpW(owner.ftpW()),
       kg(owner.kg()),

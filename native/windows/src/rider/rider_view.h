@@ -16,6 +16,7 @@ struct RiderView {
   const bool sessionEnded;  // the account asks him to sign in again
   const bool profileKnown;
   const std::string &name, &email;
+  const std::string profileName;
 
   // The rider's numbers, else usual ones.
   const bool ftpKnown;

@@ -17,6 +17,12 @@ const pv::WorldEntry* findWorld(const Worlds& worlds, const std::string& id) {
 
 }  // namespace
 
+const char* KnownRoad::insteadOfProfile() const {
+  return answer == Answer::comes       ? "Loading the profile…"
+         : answer == Answer::noNetwork ? "The profile comes when you are online"
+                                       : "No profile for this road";
+}
+
 std::vector<double> KnownRoad::lengths() const {
   std::vector<double> all;
   for (const Part& part : parts) all.push_back(part.lengthM);

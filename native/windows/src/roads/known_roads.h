@@ -31,7 +31,8 @@ struct KnownRoad {
     noNetwork,  // it is asked for again once there is one
   } answer = Answer::comes;
 
-  std::vector<double> lengths() const;  // of the parts
+  const char* insteadOfProfile() const;  // what a rider reads while there is none
+  std::vector<double> lengths() const;   // of the parts
   // Where a distance along the whole lies. While the lengths aren't known that is the first part.
   const Part& partAt(double alongM) const;
 };

@@ -51,12 +51,14 @@ class KeptLands {
   void start(const Setup& setup);
   void update(double now);  // once a frame: what the workers found out; seconds of platform::nowSeconds
   bool takeChange() { return std::exchange(changed_, false); }  // other lands have come from the account
-  void forgetRider() { lastPull_ = -1e9; }                      // the next one has lands of their own
+  void forgetRider();                              // somebody else has signed in, or nobody is any more
+  void forgetAccount(const std::string& rider);    // it was deleted: his lands are this PC's
+  bool isHis(const pv::tile::TileDoc& doc) const;  // who is there, or was last
 
   // --- on this PC ---
 
   LandFiles& files() { return *files_; }
-  std::vector<pv::tile::TileDoc> list() const { return files_->list(wallSeconds()); }  // the newest first
+  std::vector<pv::tile::TileDoc> list() const;  // his, the newest first
   std::optional<pv::tile::TileDoc> find(const std::string& id) const {
     return files_->document(id, wallSeconds());
   }
@@ -89,6 +91,7 @@ class KeptLands {
   bool joinUntil(double nowSeconds);
 
  private:
+  void nameOwners();
   void takeList(const std::vector<tiles::Listed>& listed);
   void fetch(const tiles::Listed& listed);
   void takeDownload(const tiles::Listed& listed, tiles::Downloaded tile);
@@ -111,6 +114,7 @@ class KeptLands {
   LandEditor& open_;
   Setup setup_;
 
+  std::string whose_;  // lands that belong to nobody yet: the account's id, "" when nobody is signed in
   double now_ = 0, lastPull_ = -1e9;
   int downloads_ = 0, pulled_ = 0;  // of the pull that runs
   bool changed_ = false;

@@ -46,6 +46,11 @@ void LandEditor::saveSoon() {
   saveAt = now_ + delay;
 }
 
+void LandEditor::setLight(const std::string& light) {
+  state_.light = doc.light = light;
+  saveSoon();
+}
+
 void LandEditor::open(tile::LoadedTile tile) {
   if (isOpen()) close();
   forgetTile(state_);

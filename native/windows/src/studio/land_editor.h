@@ -76,6 +76,7 @@ class LandEditor {
   void setLoop(bool loop);
   void clearRoad();
   void setAutoTrees(bool automatic);
+  void setLight(const std::string& light);  // of the world that is built from it
   void toggleTopView();
   void undo();
   void redo();

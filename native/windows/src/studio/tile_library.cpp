@@ -61,6 +61,19 @@ void TileStudioSession::refreshList() {
   if (!docs.empty()) requestPicture(docs.front());
 }
 
+void TileStudioSession::forgetRider() {
+  if (!started_) return;
+  lands_.forgetRider();
+  if (editor.isOpen() && !lands_.isHis(editor.doc)) closeTile();
+  refreshList();
+}
+
+void TileStudioSession::forgetAccount(const std::string& rider) {
+  if (!started_) return;
+  lands_.forgetAccount(rider);
+  refreshList();
+}
+
 std::vector<OwnWorldEntry> TileStudioSession::worlds() const {
   std::vector<OwnWorldEntry> worlds;
   for (const TileListEntry& land : state.tiles)

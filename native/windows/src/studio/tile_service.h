@@ -16,7 +16,8 @@ inline constexpr const char* syncedAt = "syncedAt";      // updatedAt of what wa
 inline constexpr const char* sentAt = "sentAt";          // updatedAt of what was sent without an answer
 inline constexpr const char* building = "building";      // the id of the build that runs
 inline constexpr const char* buildStats = "buildStats";  // of the road that was sent with it
-inline constexpr const char* ownMembers[] = {serverId, syncedAt, sentAt, building, buildStats};
+inline constexpr const char* rider = "rider";            // on this PC alone: the account of whose land it is
+inline constexpr const char* ownMembers[] = {serverId, syncedAt, sentAt, building, buildStats, rider};
 
 std::string serverIdOf(const pv::tile::TileDoc& doc);  // "" when it was never sent
 bool unsynced(const pv::tile::TileDoc& doc);

@@ -142,7 +142,7 @@ std::vector<Click> TileStudioSession::clicks() {
   tap("treeKind", onLand([this](Sent sent) { state.treeKind = sent.text2; }));
   drag("density", onLand([this](Sent sent) { state.density = treeDensities.held(sent.value); }));
   drag("treeSize", onLand([this](Sent sent) { state.treeSize = treeSizes.held(sent.value); }));
-  tap("light", onLand([this](Sent sent) { state.light = sent.text2; }));
+  tap("light", onLand([this](Sent sent) { editor.setLight(sent.text2); }));
   tap("build", onLand([this](Sent) { buildTile(); }));
   tap("rideBuilt", onLand([this](Sent) { leaveForBuiltWorld(true); }));
   tap("editBuilt", onLand([this](Sent) { leaveForBuiltWorld(false); }));

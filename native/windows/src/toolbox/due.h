@@ -1,5 +1,5 @@
 #pragma once
-#include <algorithm>
+#include <cstdint>
 #include <limits>
 
 #include "toolbox/turn.h"
@@ -19,7 +19,8 @@ inline constexpr Pause filesPause = {600, 30};       // of rides that came witho
 inline constexpr Pause listsPause = {300, 60};       // events, races, tours and groups
 inline constexpr Pause builtWorldsPause = {60, 60};  // while the start page is shown
 
-// When an exchange with a service has its next turn. One for each exchange; seconds of any one clock.
+// When an exchange with a service has its next turn: after its pause, or as soon as the network is back. One for each
+// exchange; seconds of any one clock.
 class Due {
  public:
   explicit Due(Pause pause) : pause_(pause) {}
@@ -27,19 +28,10 @@ class Due {
   void want() { wanted_ = true; }  // the rider has changed something: at once, whatever the pause
   bool wanted() const { return wanted_; }
   bool running() const { return running_; }
-  bool now(double seconds) const {
-    return !running_ && (wanted_ || seconds - endedAt_ > (lost_ == 0 ? pause_.afterAnswer : retryPause()));
-  }
-  void began() {
-    running_ = true;
-    wanted_ = false;
-  }
+  bool now(double seconds) const;
+  void began();
   // gotSomewhere: something has arrived, or nothing had to.
-  void ended(double seconds, Reply worst, bool gotSomewhere) {
-    running_ = false;
-    endedAt_ = seconds;
-    lost_ = worst == Reply::silent || !gotSomewhere ? lost_ + 1 : 0;
-  }
+  void ended(double seconds, Reply worst, bool gotSomewhere);
   void ended(double seconds, const TurnEnd& turn) {
     ended(seconds, turn.worst, turn.gotSomewhere);
     if (turn.cutShort && turn.gotSomewhere) want();
@@ -50,15 +42,14 @@ class Due {
   }
 
  private:
-  double retryPause() const {
-    constexpr int mostDoublings = 10;
-    return std::min(pause_.afterAnswer, pause_.afterNone * (1 << std::min(lost_ - 1, mostDoublings)));
-  }
+  bool lineIsBack() const;
+  double retryPause() const;
 
   Pause pause_;
   bool wanted_ = false, running_ = false;
   double endedAt_ = -std::numeric_limits<double>::infinity();
-  int lost_ = 0;  // turns in a row that got nowhere
+  int lost_ = 0;               // turns in a row that got nowhere
+  std::uint32_t returns_ = 0;  // of the network, before the first of them
 };
 
 }  // namespace pvw

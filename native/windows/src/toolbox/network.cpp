@@ -10,6 +10,8 @@ namespace {
 
 constexpr double backoffSeconds = 60;
 std::atomic<double> offlineUntil = 0;  // seconds
+std::atomic<bool> missing = false;     // the last request had no answer
+std::atomic<std::uint32_t> returns = 0;
 
 }  // namespace
 
@@ -21,8 +23,15 @@ bool networkBackoffActive() {
   return platform::nowSeconds() < offlineUntil;
 }
 
+std::uint32_t networkReturns() {
+  return returns;
+}
+
 void noteNetwork(Answered answered) {
-  offlineUntil = answered == Answered::yes ? 0 : platform::nowSeconds() + backoffSeconds;
+  const bool here = answered == Answered::yes;
+  if (here) offlineUntil = 0;
+  if (answered == Answered::no) offlineUntil = platform::nowSeconds() + backoffSeconds;
+  if (missing.exchange(!here) && here) ++returns;
 }
 
 }  // namespace pvw

@@ -245,7 +245,7 @@ const OptionRow rows[] = {
 
     {"--capture", "FILE.png", "draw a picture without a window (PNG or .jpg), write it and FILE.json", text<&Options::capturePath>},
     {"--capture-screen", "NAME", "with --capture: a screen of the interface", text<&Options::captureScreen>},
-    {"--frames", "N", "frames before the captured one (8)",
+    {"--frames", "N", "frames before the captured one (8; 1 without a graphics card)",
      [](Options& o, const std::string& value) {
        o.captureFrames = std::max(1, leadingInteger(value));
        return std::string();

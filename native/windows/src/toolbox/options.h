@@ -43,7 +43,7 @@ struct Options {
 
   // --- captures and measured runs ---
   std::string capturePath, captureScreen, shotPath, outPath;
-  int captureFrames = 8;
+  int captureFrames = 0;  // 0: as many as it takes to time the passes
   double captureTimeS = 0;
   double benchSeconds = 0;  // above 0: a bench run
   std::string kitDesign, kitView;

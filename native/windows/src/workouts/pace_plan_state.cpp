@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "pv/base/file.h"
 #include "pv/base/text.h"
@@ -101,9 +102,10 @@ double PacePlanState::coachGoal(const std::string& id) const {
 
 double PacePlanState::estimateRoadTime(const PaceRoad& asked) const {
   if (asked.elevations.size() < 2 || asked.lengthM <= 0) return 0;
-  const std::string key =
-      pv::formatString("%s|%.1f|%.2f|%.4f|%.5f|%.0f|%zu", asked.id.c_str(), rider_.ftpW(), rider_.systemKg(),
-                       kept.cda, kept.crr, asked.lengthM, asked.elevations.size());
+  const double heights = std::accumulate(asked.elevations.begin(), asked.elevations.end(), 0.0);
+  const std::string key = pv::formatString("%s|%.1f|%.2f|%.4f|%.5f|%.0f|%zu|%.1f", asked.id.c_str(),
+                                           rider_.ftpW(), rider_.systemKg(), kept.cda, kept.crr,
+                                           asked.lengthM, asked.elevations.size(), heights);
   if (key == estimateKey_) return estimate_;
   estimateKey_ = key;
   const pv::CourseProfile course = pv::buildCourseProfile(asked.elevations, asked.lengthM);

@@ -61,6 +61,7 @@ class PacePlanState {
   pv::Pacing kept;
   std::string road, roadName;
   pv::CourseProfile profile;
+  std::string insteadOfProfile;             // what stands there while it can't be used
   pv::PacePlan plan, basePlan;              // with and without the rider's exact powers
   double shownTime = 0, shownPower = 0;     // one was set by the rider, the other follows
   double fastestGoal = 0, slowestGoal = 0;  // seconds

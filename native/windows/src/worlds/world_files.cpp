@@ -1,5 +1,7 @@
 #include "worlds/world_files.h"
 
+#include <utility>
+
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/system.h"
@@ -20,9 +22,15 @@ std::string lastFeatured() {
   return {bytes.begin(), bytes.end()};
 }
 
+int today() {
+  const auto now = platform::toLocalTime(platform::nowMs());
+  return now ? now->day : 0;
+}
+
 void feature(Worlds& worlds) {
   if (!worlds.featuring) return;
   const std::string before = worlds.featured.id.empty() ? lastFeatured() : worlds.featured.id;
+  if (std::exchange(worlds.featuredOn, today()) != today()) worlds.featured.id.clear();
   std::uint32_t random = 0;
   platform::randomBytes(&random, sizeof random);
   pv::featureWorld(worlds.list, worlds.featured, before, random);
@@ -43,6 +51,10 @@ bool applyCatalogue(Worlds& worlds, const pv::Json& document) {
   if (!pv::mergeCatalogue(worlds.list, document, worlds.rideProgress)) return false;
   feature(worlds);
   return true;
+}
+
+void featureTodaysWorld(Worlds& worlds) {
+  if (worlds.featuredOn != 0 && worlds.featuredOn != today()) feature(worlds);
 }
 
 void loadRideProgress(Worlds& worlds, const std::string& rider) {

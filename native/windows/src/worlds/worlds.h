@@ -21,6 +21,7 @@ struct Worlds {
   pv::Json rideProgress = pv::Json::object();  // see world_files.h
   std::string progressFile = "ride-progress.json";
   pv::FeaturedWorld featured;
+  int featuredOn = 0;     // the day of the month; 0: nothing leads yet
   bool featuring = true;  // off for pictures of the page: they show the catalogue's order
   std::map<std::string, RouteProfile, std::less<>> profiles;
   std::set<std::string, std::less<>> notHere;  // worlds that need the network

@@ -12,6 +12,8 @@ struct RoadMesh {
   ByteView uvs;        // 2 floats: 0 to 1 across, along in eighths of a metre
   ByteView normals;    // 3 floats
   IndexView indices;
+  // Nobody rides beyond an end; where the next stage is drawn, its own road lies there.
+  enum class LeadsOn { no, fromStart, fromFinish } leadsOn = LeadsOn::no;
   bool withoutCobble = true;  // shoulders: the chunk brings no cobbles of its own
 };
 

@@ -11,6 +11,10 @@ namespace pv {
 
 // "" for a server path that climbs out of its folder.
 std::string cachePath(std::string_view cacheRoot, std::string_view serverPath);
+// A world's manifest, look and route: the id in "/worlds/ID/FILE.json", else "". They are of one version, and those of a
+// newer one wait below the world's folder until all of it is here.
+std::string worldOfDocument(std::string_view serverPath);
+std::string newerPath(std::string_view cacheRoot, std::string_view serverPath);
 bool climbsOut(std::string_view serverPath);  // has a ".." between its separators
 
 std::string urlKey(std::string_view serverPath);
@@ -27,6 +31,8 @@ struct CachedWorld {
   std::int64_t exclusiveSharedBytes = 0;  // shared files that no other cached world uses
   std::int64_t packageBytes = 0;          // above 0: it is downloaded, not only begun
 };
+
+struct WorldManifest;
 
 struct SweepResult {
   std::int64_t bytesFreed = 0;
@@ -51,6 +57,8 @@ struct WorldCache {
   std::vector<CachedWorld> inventory() const;
   std::int64_t packageBytes(const std::string& id) const;
   SweepResult sweep(const SweepRequest& request) const;
+  // Those of other versions than the manifest's.
+  void removeOtherPackages(const std::string& id, const WorldManifest& manifest) const;
 };
 
 }  // namespace pv

@@ -245,6 +245,11 @@ void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRec
     progressBar(impl, {x + 0.62f * room, row.y + 70 * s, 0.38f * room, 4 * s}, stage.fraction);
 }
 
+// Who has two stages begun goes on in each where he left it.
+double leftAt(const JourneyPage& page, const StageView& stage) {
+  return stage.done ? 0 : (*page.frame.catalog->worlds)[static_cast<std::size_t>(stage.world)].resumeM;
+}
+
 enum class RowClick { none, details, ride };
 
 RowClick drawStageRow(const JourneyPage& page, const StageView& stage, std::size_t index, const UiRect& row) {
@@ -278,7 +283,7 @@ void drawStageList(const JourneyPage& page, const UiRect& view) {
       if (here != RowClick::none) click = here, at = i;
     }
   }
-  if (click == RowClick::ride) page.ride(stages[at].worldId, 0);
+  if (click == RowClick::ride) page.ride(stages[at].worldId, leftAt(page, stages[at]));
   if (click == RowClick::details) page.openDetails(stages[at]);
 }
 

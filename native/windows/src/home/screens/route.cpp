@@ -112,11 +112,8 @@ class RouteColumn {
   void drawProfile(const UiRect& chart) {
     if (profile_.ele.size() < 2) {
       impl_.fillRoundRect(chart, units(12), faded(listRowColour, 0.7f));
-      const char* text = road_.answer == Answer::comes       ? "Loading the profile…"
-                         : road_.answer == Answer::noNetwork ? "The profile comes when you are online"
-                                                             : "No profile for this road";
-      impl_.drawMiddle(impl_.text(text, {.size = units(16)}), chart.x + chart.w / 2, chart.y + chart.h / 2,
-                       faded(ink, 0.4f), Align::Centre);
+      impl_.drawMiddle(impl_.text(road_.insteadOfProfile(), {.size = units(16)}), chart.x + chart.w / 2,
+                       chart.y + chart.h / 2, faded(ink, 0.4f), Align::Centre);
       return;
     }
     const double start = impl_.startDistance;
@@ -147,10 +144,13 @@ class RouteColumn {
 
   void drawClimbProfile(const pv::Climb& climb, std::size_t place, const UiRect& chart) {
     const double length = climb.summitDistance - climb.startDistance;
-    if (chart.w < units(160) || length <= 0 || profile_.totalDistance <= 0) return;
-    const double steps = static_cast<double>(profile_.ele.size() - 1) / profile_.totalDistance;
-    const auto first = profile_.ele.begin() + static_cast<std::ptrdiff_t>(climb.startDistance * steps);
-    const auto last = profile_.ele.begin() + static_cast<std::ptrdiff_t>(climb.summitDistance * steps);
+    if (chart.w < units(160) || length <= 0 || profile_.totalDistance <= 0 || profile_.ele.size() < 2) return;
+    const auto sampleAt = [&](double alongM) {  // a document's climbs may lie beyond its road
+      const double share = std::clamp(alongM / profile_.totalDistance, 0.0, 1.0);
+      return profile_.ele.begin() +
+             static_cast<std::ptrdiff_t>(share * static_cast<double>(profile_.ele.size() - 1));
+    };
+    const auto first = sampleAt(climb.startDistance), last = sampleAt(climb.summitDistance);
     profileChart(impl_, impl_.state<RouteCaches>().climbs[place], {first, last + 1}, length, chart, -1);
   }
 

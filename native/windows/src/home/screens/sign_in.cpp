@@ -116,9 +116,13 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (clicked == 0) forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
 }
 
-// However a sheet was left, its password is gone.
-void forgetPasswords(Ui& ui, Ui::Impl& impl, UiFrame&) {
+// However a sheet was left, its password is gone. Names and addresses are once somebody is signed in: the next one who
+// wants to may be another rider.
+void forgetTyped(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
+  if (frame.account.signedIn)
+    for (std::string* typed : {&forms.email, &forms.newName, &forms.newEmail, &forms.resetEmail})
+      typed->clear();
   const Sheet top = ui.topSheet();
   if (top != Sheet::SignIn) platform::wipe(forms.password);
   if (top != Sheet::CreateAccount) platform::wipe(forms.newPassword);
@@ -140,7 +144,7 @@ ScreenFamily signInSheets() {
                       .draw = drawResetPassword,
                       .shownWhen = trainingLoaded,
                       .otherwise = Otherwise::Leave}},
-          .steps = {forgetPasswords}};
+          .steps = {forgetTyped}};
 }
 
 }  // namespace pvw

@@ -36,6 +36,12 @@ std::string sourceText(const pv::Pacing& kept) {
   return same ? "Standard values" : "Set by hand";
 }
 
+// A race chooses its category by them: what stands here when he says "Done" is his answer.
+bool isAskedByRace(const Ui& ui) {
+  const Sheet below = ui.sheets.size() > 1 ? ui.sheets[ui.sheets.size() - 2] : Sheet::None;
+  return below == Sheet::RaceDetail || below == Sheet::ScheduleRace;
+}
+
 void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float pitch = 62, others = 392, width = 760, inset = 32, ftpNote = 32;  // units
   constexpr float rows = 6;
@@ -90,7 +96,13 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += told * s;
   line("A ride with a power meter, on a calm day, with a slow climb and a fast flat, measures both best.", 14,
        0.5f, 0);
-  closeButton(impl, panel, "Done", 180, 52, 78);
+  const bool taken = !rider.ftpKnown && isAskedByRace(ui);
+  if (closeButton(impl, panel, "Done", 180, 52, 78) && taken) ui.post({.kind = Action::Pace, .text = "ftp"});
+}
+
+void leaveYourNumbers(Ui& ui, Ui::Impl&) {
+  ui.popSheet();
+  ui.post({.kind = Action::Pace, .text = "chosen"});
 }
 
 }  // namespace
@@ -99,7 +111,8 @@ ScreenFamily yourNumbersSheet() {
   return {.sheets = {{.number = Sheet::YourNumbers,
                       .draw = drawYourNumbers,
                       .shownWhen = [](const UiFrame& frame) { return frame.pace && frame.history; },
-                      .otherwise = Otherwise::Leave}}};
+                      .otherwise = Otherwise::Leave,
+                      .leave = leaveYourNumbers}}};
 }
 
 }  // namespace pvw

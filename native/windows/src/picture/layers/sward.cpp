@@ -11,6 +11,7 @@
 
 #include "picture/neighbour_look.h"
 #include "pv/base/parallel.h"
+#include "pv/stage/lighting.h"
 #include "pv/stage/triangles.h"
 
 namespace pvw {
@@ -182,14 +183,9 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
   });
 }
 
-void addLand(const GpuWorld& world, const LandMesh& mesh, const RoadMiddle& road, Sods& sods) {
-  const pv::SceneData& stage = *world.stage;
-  if (!mesh.castsShadows)
-    addTile(stage.ribbonTiles[static_cast<std::size_t>(mesh.sourceIndex)], road, stage.importedRoute, sods);
-}
-
-void addVerge(const GpuWorld& world, const pv::RoadMesh& verge, const RoadMiddle& road, Sods& sods) {
-  const pv::float4 &tint = world.stage->materials.shoulderTint, &meadow = world.look.frame.grassTint;
+void addVerge(const pv::SceneData& stage, const pv::RoadMesh& verge, pv::float4 meadow,
+              const RoadMiddle& road, Sods& sods) {
+  const pv::float4& tint = stage.materials.shoulderTint;
   pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
     Sod sod = {
         .corners = {}, .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z}, .cover = 0.999f};
@@ -224,15 +220,15 @@ void addCells(const std::vector<Sods>& found, std::size_t ring, std::vector<Sod>
   }
 }
 
-bool addField(const UploadTarget& target, const std::vector<Sods>& found) {
+bool addField(RenderLog& log, const std::vector<Sods>& found, Sward& sward) {
   SwardField field;
   std::vector<Sod> sorted;
   for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(found, ring, sorted, field);
   if (sorted.empty()) return true;
-  field.sods = makeBuffer(target.log, sorted.data(), sorted.size() * sizeof(Sod),
-                          platform::gpu::BufferUse::shader, "sods");
+  field.sods =
+      makeBuffer(log, sorted.data(), sorted.size() * sizeof(Sod), platform::gpu::BufferUse::shader, "sods");
   if (!field.sods) return false;
-  target.world.sward.fields.push_back(std::move(field));
+  sward.fields.push_back(std::move(field));
   return true;
 }
 
@@ -290,30 +286,37 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
 
 }  // namespace
 
-void uploadSward(const UploadTarget& target, pv::Files& files) {
-  GpuWorld& world = target.world;
-  const pv::SceneData& stage = *world.stage;
-  if (!target.pipelines.sward.several) return;
-  world.sward.tufts = target.textures.byPath(stage, files, "/textures/meadow/sward.webp",
-                                             TextureStore::Content::colour, TextureStore::Need::optional);
-  if (!world.sward.tufts) return;
+Sward cutSward(RenderLog& log, const pv::SceneData& stage) {
   // Some at a time: the grass of a long road doesn't fit into the memory thrice.
   constexpr std::size_t atOnce = 16;
   const RoadMiddle road(stage.roadMeshes);
-  const std::size_t lands = world.ribbon.size(), count = lands + stage.shoulderMeshes.size();
+  const pv::float4 meadow = pv::buildSceneLighting(stage, 1).frame.grassTint;
+  const std::size_t lands = stage.ribbonTiles.size(), count = lands + stage.shoulderMeshes.size();
+  Sward sward;
   for (std::size_t first = 0; first < count; first += atOnce) {
     std::vector<Sods> found(std::min(atOnce, count - first));
     pv::parallelFor(static_cast<int>(found.size()), [&](int i) {
       const std::size_t at = first + static_cast<std::size_t>(i);
       Sods& sods = found[static_cast<std::size_t>(i)];
-      at < lands ? addLand(world, world.ribbon[at], road, sods)
-                 : addVerge(world, stage.shoulderMeshes[at - lands], road, sods);
+      if (at >= lands)
+        addVerge(stage, stage.shoulderMeshes[at - lands], meadow, road, sods);
+      else if (isGround(stage.ribbonTiles[at]))
+        addTile(stage.ribbonTiles[at], road, stage.importedRoute, sods);
     });
-    if (!addField(target, found)) {
-      world.sward = {};
-      return;
-    }
+    if (!addField(log, found, sward)) return {};
   }
+  return sward;
+}
+
+void uploadSward(const UploadTarget& target, pv::Files& files) {
+  Sward& sward = target.world.sward;
+  const pv::SceneData& stage = *target.world.stage;
+  if (!target.pipelines.sward.several) return;
+  sward = cutSward(target.log, stage);
+  if (sward.fields.empty()) return;
+  sward.tufts = target.textures.byPath(stage, files, "/textures/meadow/sward.webp",
+                                       TextureStore::Content::colour, TextureStore::Need::optional);
+  if (!sward.tufts) sward = {};
 }
 
 void drawSward(FrameContext& frame, const GpuWorld& world) {

@@ -8,13 +8,24 @@ namespace pvw {
 
 namespace {
 
+// Where the stage beside the ridden one is drawn, its own road lies in place of this strip.
+bool givesWay(const FrameContext& frame, const std::vector<pv::RoadMesh>& strips, const Mesh& mesh) {
+  using enum pv::RoadMesh::LeadsOn;
+  return frame.neighbour && !frame.beside && frame.switches.stageBeside &&
+         strips[static_cast<std::size_t>(mesh.sourceIndex)].leadsOn ==
+             (frame.neighbour->ahead ? fromFinish : fromStart);
+}
+
 void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
   bindVerge(frame, world);
   for (const Mesh& mesh : world.shoulders)
-    if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh)) drawVergeStrip(frame, world, mesh);
+    if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh) &&
+        !givesWay(frame, world.stage->shoulderMeshes, mesh))
+      drawVergeStrip(frame, world, mesh);
   bindRoad(frame, world);
   for (const Mesh& mesh : roadMeshes(frame, world))
-    if (frame.keeps(&pv::stage::KeepSets::roads, mesh)) frame.drawMesh(mesh);
+    if (frame.keeps(&pv::stage::KeepSets::roads, mesh) && !givesWay(frame, world.stage->roadMeshes, mesh))
+      frame.drawMesh(mesh);
   drawCobbles(frame, world);
 }
 

@@ -75,7 +75,10 @@ bool CaptureRun::startRenderer() {
   const Options& options = app_.options;
   app_.graphics.window = {static_cast<std::uint32_t>(options.width),
                           static_cast<std::uint32_t>(options.height)};
-  return app_.graphics.createDevice(options, app_.errors) && createRenderer(app_);
+  if (!app_.graphics.createDevice(options, app_.errors) || !createRenderer(app_)) return false;
+  constexpr int timed = 8;
+  if (options.captureFrames == 0) app_.options.captureFrames = app_.graphics.passes.created() ? timed : 1;
+  return true;
 }
 
 bool CaptureRun::startInterface() {

@@ -63,6 +63,8 @@ void beginRace(App& app) {
   const RouteProfile* course =
       app.road.onCourse() ? app.knownRoads.road(app.road.id(), Urgency::next).profile : nullptr;
   app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine, course);
+  // A race begins at its start line, also the next time.
+  if (app.raceRide.on() && !app.road.groupRide()) app.rideSession.remembersPlace = false;
   if (app.raceRide.jersey().empty()) return;
   const auto own = app.renderer->rider.kit;
   const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(app.raceRide.jersey(), own ? &*own : nullptr);
@@ -131,7 +133,7 @@ void leaveRide(App& app) {
   app.rideSession.end();
   app.multiplayer.endRide();
   app.company.leave();
-  app.services.workouts.endRideWorkout();
+  if (app.run.phase == Phase::riding) app.services.workouts.endRideWorkout();  // else it stays chosen
   app.services.history.markRidesForReload();
   app.coachedRide.end();
   app.log.clearRide();

@@ -31,6 +31,17 @@ std::string openWorldId(const App& app) {
   return start && isHere(app, start->road) ? firstWorldOf(app, *start) : "";
 }
 
+// Heights arrive while a page is open, and worlds are built anew: then what was made is another road than the page's.
+bool showsOtherRoad(App& app) {
+  const std::optional<RideStart> start = rideOnPage(app.worlds, app.ui);
+  if (!start) return false;
+  std::optional<std::pair<double, double>> shows;
+  if (const RouteProfile* profile = app.knownRoads.road(start->road).profile)
+    shows = {profile->totalDistance, profile->elevationGain};
+  const auto before = std::exchange(app.ahead.shown, shows);
+  return before && before != shows;
+}
+
 void letTexturesGo(App& app, double now) {
   constexpr double patience = 180;  // seconds
   RoadAhead& road = app.ahead;
@@ -71,7 +82,7 @@ void followOpenRoad(App& app) {
   constexpr double glance = 0.3;  // seconds: who looks for a road turns pages quickly
   RoadAhead& road = app.ahead;
   const double now = platform::nowSeconds();
-  if (std::string open = openWorldId(app); open != road.world) {
+  if (std::string open = openWorldId(app); open != road.world || showsOtherRoad(app)) {
     leaveOpenRoad(app);
     road.world = std::move(open);
     road.since = now;
@@ -80,12 +91,14 @@ void followOpenRoad(App& app) {
   if (road.world.empty() || road.ahead || now - road.since < glance) return;
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
   road.ahead = std::make_shared<WorldAhead>(road.world);
-  app.stageWork.post(
-      [ahead = road.ahead, order = worldOrder(app, road.world, app.stores.stages())] { ahead->make(order); });
+  app.stageWork.post([ahead = road.ahead, order = worldOrder(app, road.world, app.stores.openRoad())] {
+    ahead->make(order);
+  });
 }
 
 void leaveOpenRoad(App& app) {
   app.ahead.world.clear();
+  app.ahead.shown.reset();
   if (!app.ahead.ahead) return;
   app.ahead.ahead->letGo();
   freeWorldLater(app, std::exchange(app.ahead.ahead, nullptr));

@@ -1,6 +1,8 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
+#include <utility>
 
 #include "program/ready_world.h"
 
@@ -13,6 +15,8 @@ struct App;
 struct RoadAhead {
   std::string world;  // of the open page; "": none
   double since = 0;   // seconds, when it was opened
+  // What its page shows of the road: its length and climbing. None while the profile has to come.
+  std::optional<std::pair<double, double>> shown;
   std::shared_ptr<WorldAhead> ahead;
   double emptySince = 0;  // seconds, when the last world was left; 0: nothing of it is kept any more
 };

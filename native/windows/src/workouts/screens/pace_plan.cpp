@@ -195,7 +195,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect done{x + width - 180 * s, bottom, 180 * s, 52 * s};
   float y = panel.y + 90 * s;
   if (!ready) {
-    impl.paragraph("This road's profile is loading…", x, y, width, 17 * s, faded(ink, 0.7f));
+    impl.paragraph(state.insteadOfProfile, x, y, width, 17 * s, faded(ink, 0.7f));
     if (impl.button("Done", done, ButtonStyle::Primary)) ui.popSheet();
     return;
   }

@@ -65,4 +65,13 @@ Store& Stores::stages() {
   return *stages_;
 }
 
+Store& Stores::openRoad() {
+  if (!openRoad_) {
+    openRoad_ = make(stop_.get_token());
+    mountWorldFolder(*openRoad_, options_);
+    openRoad_->onlyDocuments = true;
+  }
+  return *openRoad_;
+}
+
 }  // namespace pvw
