@@ -181,6 +181,10 @@ TEST(gpx_import, whatCrossesIsAJunctionOrABridge) {
   };
   EXPECT_LT(apart(support::Crossing::drift), 0.3f);
   EXPECT_GT(apart(support::Crossing::bridge), 5);
+  // Kilometres later, and nearly along the road below.
+  std::vector<pv::float3> large = support::crossing(support::Crossing::slantingBridge);
+  for (pv::float3& point : large) point = point * 3;
+  EXPECT_GT(passesOf(pv::importGpxRoute(support::gpxOf(large), "")).above, 15);
 }
 
 // The barometer drifts, the receiver wanders, and a terrain model is far off.
