@@ -177,15 +177,24 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   };
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.profileKnown(); }));
   saveRideProgress(day.app->worlds, "hill", 3000, 10000);
+  const std::vector<pvw::TileListEntry>& lands = day.app->studio.state.tiles;
+  day.app->ui.post({.kind = pvw::Action::Studio, .text = "create", .text2 = "Hills", .text3 = "temperate"});
+  ASSERT_TRUE(day.program->until([&] { return lands.size() == 1; }));
+  day.app->rider.chooseUnits(true);
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(isThere(""));
   EXPECT_EQ(resumes(), 3000) << "as her FTP is, until somebody else signs in";
+  EXPECT_EQ(lands.size(), 1u);
   day.app->rider.signUp("bob@example.org", "long enough", "Bob", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Bob"));
   EXPECT_EQ(resumes(), 0);
+  EXPECT_EQ(lands.size(), 0u);
+  EXPECT_FALSE(day.app->rider.imperial());
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Ada"));
   EXPECT_EQ(resumes(), 3000);
+  EXPECT_EQ(lands.size(), 1u);
+  EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
 }
 
 // Rides of private groups stayed listed, and races kept the entries of who had left.

@@ -52,7 +52,8 @@ void applyGroups(SocialHub& hub, const pv::Json& answer,
   state.myId = pv::jsonStringOr(answer["me"]["id"], "");
   state.standing = pv::social::readStanding(answer["me"]["standing"]);
   // The page of a group may have been read before it was known who he is.
-  for (pv::social::GroupMember& member : state.open.members) member.you = !member.id.empty() && member.id == state.myId;
+  for (pv::social::GroupMember& member : state.open.members)
+    member.you = !member.id.empty() && member.id == state.myId;
   RideLines lines = rideLines;
   for (const GroupSummary& group : state.myGroups) lines.emplace(group.id, group.nextRide);
   state.myGroups = readGroups(answer["mine"]);

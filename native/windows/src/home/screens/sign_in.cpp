@@ -120,13 +120,13 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 // wants to may be another rider.
 void forgetTyped(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  if (frame.account.signedIn)
-    for (std::string* typed : {&forms.email, &forms.newName, &forms.newEmail, &forms.resetEmail})
-      typed->clear();
   const Sheet top = ui.topSheet();
   if (top != Sheet::SignIn) platform::wipe(forms.password);
   if (top != Sheet::CreateAccount) platform::wipe(forms.newPassword);
   if (top != Sheet::DeleteAccount) platform::wipe(forms.deletionPassword);
+  if (!frame.account.signedIn || top != Sheet::None) return;
+  for (std::string* typed : {&forms.email, &forms.newName, &forms.newEmail, &forms.resetEmail})
+    typed->clear();
 }
 
 }  // namespace
