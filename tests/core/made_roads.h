@@ -20,6 +20,8 @@ std::vector<pv::float3> fiveLaps();      // 1.3 km each, 2 m higher each time
 enum class Crossing { drift, bridge, slantingBridge };
 // An eight: 4 m apart by drift, or 6 m by a bridge, at right angles or at a small one.
 std::vector<pv::float3> crossing(Crossing kind);
+std::vector<pv::float3> crossingAt(float degrees);  // an eight; one pass drifts by 2 m
+std::vector<pv::float3> andBack(std::vector<pv::float3> there);
 
 // What devices get wrong on level roads.
 std::vector<pv::float3> homeAgain();  // 5 km around and across the start, 6 m higher by drift
@@ -27,12 +29,11 @@ std::vector<pv::float3> homeAgain();  // 5 km around and across the start, 6 m h
 std::vector<pv::float3> restAtTheTurn();
 std::vector<pv::float3> wanderingRest();  // 3 km; in the middle four rings of 14 m, each 5 m higher
 std::vector<pv::float3> wrongHeights();   // 6 km with one, two and three heights that are far off
-// 5 km around, back to 14 m beside the start; the barometer lost 70 m.
-std::vector<pv::float3> homeFarBelow();
+std::vector<pv::float3> homeBelow(float metres);  // 5 km around, back to 14 m beside the start
 std::vector<pv::float3> belowACliff();  // 6 km; a terrain model lifts the road by 110 m and drops it again
 
 std::vector<pv::float3> hairpins(float apartM);  // eight legs of 300 m up a slope
-std::vector<pv::float3> sharpHairpin();          // two legs of 400 m at 12° to each other
+std::vector<pv::float3> sharpHairpin(float degrees);  // between two legs of 400 m
 std::vector<pv::float3> steepRoad();             // 35 % all the way
 
 }  // namespace support

@@ -154,6 +154,9 @@ TEST(ride_session, everybodyTellsTheSameOfARide) {
       {"a long pause", trainer, [&](auto& scene) { scene.pass(150), pause(scene, 300), scene.pass(150); },
        300, 600},
       {"a trainer that is lost", falls, [](auto& scene) { scene.pass(360); }, 311, 360},
+      {"a pause in which the PC sleeps", trainer,
+       [&](auto& scene) { scene.pass(150), pause(scene, 10), scene.sleptS = 3600, scene.pass(150); }, 300,
+       3910},
       {"a clock that is set back and forth", trainer,
        [](auto& scene) {
          for (const double by : {0, -3600, 7200}) scene.clockSetByS = by, scene.pass(100);

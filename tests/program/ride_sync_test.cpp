@@ -1,5 +1,7 @@
 #include "history/ride_sync.h"
 
+#include <filesystem>
+
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
 #include "history/training_log_link.h"
@@ -87,6 +89,41 @@ TEST(ride_sync, ridesAndDeletionsReachTheOtherPc) {
   EXPECT_EQ(one.rides(), "imp-b ");
   EXPECT_EQ(one.imports.rides().size(), 1u);
   EXPECT_FALSE(one.store.load("own"));
+}
+
+// The ride counted as sent, and whoever deleted "the copy on this PC" then lost it.
+TEST(ride_sync, filesThatCannotBeReadJustThenAreSentLater) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-a"});
+  pc.signIn();
+  std::string error;
+  ASSERT_TRUE(
+      pc.store.save(ride("own"), {'f', 'i', 't', ' ', 'o', 'f', ' ', 't', 'h', 'i', 's', ' ', 'r'}, error));
+  const std::string files[] = {pc.store.fitPath("own"), pc.imports.samplesPath("imp-a")};
+  for (const std::string& file : files) {
+    std::filesystem::rename(file, file + ".kept");
+    std::filesystem::create_directory(file);  // which no reader can read
+  }
+  pc.sync();
+  for (const std::string& file : files) {
+    std::filesystem::remove(file);
+    std::filesystem::rename(file + ".kept", file);
+  }
+  pc.sync();
+  pvw::AccountError failure;
+  EXPECT_TRUE(pc.account->getActivityFit("own", failure));
+  EXPECT_TRUE(pc.account->getActivityStream("imp-a", failure));
+}
+
+// On a full disk they were gone under both.
+TEST(ride_sync, anImportKeepsItsIdUntilItsSamplesHaveTheNewOne) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-1-2"});
+  std::filesystem::create_directories(pc.imports.samplesPath("imp-1-2-2"));  // nothing can be written there
+  EXPECT_FALSE(pc.imports.rename("imp-1-2", "imp-1-2-2", ""));
+  EXPECT_TRUE(pv::isFile(pc.imports.samplesPath("imp-1-2")));
 }
 
 // "Delete from the account" leaves this PC's copy, although the account reports the ride as deleted.

@@ -255,7 +255,7 @@ TEST(rides, areSavedAsTheyWereRidden) {
        {{5, [](RideOnScreen& ride) { ride.click("Use simulated power"); }, "SIMULATED POWER"},
         {20, {}, "TRAINER"},
         save(100)},
-       {800}},
+       {862}},
       {"two stages as one ride", "", trainer, {}, {{160, {}, "On to Second"}, save(200)}, {1895}},
       {"a race to its result",
        straight(4000),

@@ -48,8 +48,11 @@ struct Rider : support::Communities {
 };
 
 TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
+  const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, "Ada"), bo(server, "Bo");
+  ada.choice.load(home.path());
+  ada.choice.setOpenToOthers(false);
   EXPECT_EQ(ada.ask("friends", "six-gap-choestoe"), "");
   const pv::social::RideTarget ride = ada.room("six-gap-choestoe");
   ASSERT_EQ(ride.code.size(), 9u);
@@ -57,7 +60,8 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   ada.ask("copy", "six-gap-choestoe");
   EXPECT_TRUE(copied.ends_with("Join with a code → " + ride.code));
 
-  (void)ada.choice.take("six-gap-choestoe");  // she rides, and leaves by mistake
+  (void)ada.choice.take("six-gap-choestoe");  // she rides, and the program ends
+  ada.choice.load(home.path());
   EXPECT_FALSE(ada.room("six-gap-choestoe"));
   EXPECT_EQ(ada.ask("friends", "six-gap-choestoe"), "");
   EXPECT_EQ(ada.room("six-gap-choestoe").instance, ride.instance) << "she came back among strangers";

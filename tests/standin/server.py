@@ -2,7 +2,8 @@
 """One local server in place of all of the program's backends.
 
 Serves the files below --root as the content server does, records every request, and gives the answers that
-were queued: GET and DELETE /_log, POST and DELETE /_next. The first line printed is the port.
+were queued: GET and DELETE /_log, POST and DELETE /_next. POST /_now tells it the time of the test's clock, in
+milliseconds. The first line printed is the port.
 Each backend is a file in backends/ with its rows of ENDPOINTS.
 """
 import argparse
@@ -34,6 +35,7 @@ class Memory:
         self.lock = threading.RLock()
         self.log = []
         self.queued = []
+        self.now_ms = 0
         self.areas = {}
 
     def area(self, name, make=dict):
@@ -121,7 +123,7 @@ class Handler(BaseHTTPRequestHandler):
         self.path, _, self.query = self.path.partition("?")
         self.body = self.rfile.read(int(self.headers.get("Content-Length") or 0))
         target = self.path + ("?" + self.query if self.query else "")
-        if self.path in ("/_log", "/_next"):
+        if self.path in ("/_log", "/_next", "/_now"):
             self.send_whole(*self.control())
             return
         with self.memory.lock:
@@ -146,6 +148,9 @@ class Handler(BaseHTTPRequestHandler):
         with self.memory.lock:
             if self.path == "/_next":
                 self.memory.queued = self.memory.queued + json.loads(self.body) if self.command == "POST" else []
+                return json_answer({})
+            if self.path == "/_now":
+                self.memory.now_ms = json.loads(self.body)
                 return json_answer({})
             log = list(self.memory.log)
             if self.command == "DELETE":

@@ -89,6 +89,8 @@ class StandIn {
   // answers: a list as the server's own description has it
   void queue(const std::string& answers) { ask("POST", "/_next", answers); }
 
+  void setClock(std::int64_t ms) { ask("POST", "/_now", std::to_string(ms)); }
+
   void forgetQueue() { ask("DELETE", "/_next", ""); }
 
   // The requests since the last call.

@@ -190,12 +190,12 @@ def get_file(request, rider):
     return (200, [("Content-Type", "application/octet-stream")], body) if body else refuse(404, "Not there.")
 
 
-def take(rider, sent):
+def take(request, rider, sent):
     ride_id = sent.get("id")
     known = rider["rides"].get(ride_id)
     answer = {"id": ride_id, "status": "created" if not known else "updated"}
     if sent.get("deleted"):
-        keep(rider, ride_id, {"deleted": True})
+        keep(rider, ride_id, {"deleted": True, "deleted_at": request.memory.now_ms})
         return {**answer, "status": "deleted"}
     if known and known.get("deleted"):
         return {**answer, "status": "deleted"}
@@ -213,7 +213,7 @@ def batch(request, rider):
     sent = (request.sent_document() or {}).get("activities", [])
     if len(sent) > BATCH:
         return refuse(413, f"At most {BATCH} rides at once.")
-    return json_answer({"results": [take(rider, ride) for ride in sent]})
+    return json_answer({"results": [take(request, rider, ride) for ride in sent]})
 
 
 @signed_in

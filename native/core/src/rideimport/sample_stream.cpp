@@ -59,11 +59,14 @@ void appendVarint(Bytes& out, std::uint64_t value) {
   out.push_back(static_cast<unsigned char>(value));
 }
 
+double stepsOf(const RideSample& sample, const Channel& channel) {
+  return std::round(channel.prepare(sample.*channel.member) * channel.stepsPerUnit);
+}
+
 void writeSampleChannel(Bytes& out, const std::vector<RideSample>& samples, const Channel& channel) {
   std::uint64_t previous = 0;
   for (const RideSample& sample : samples) {
-    const double steps = std::round(channel.prepare(sample.*channel.member) * channel.stepsPerUnit);
-    const auto value = static_cast<std::uint64_t>(toInt64(steps));
+    const auto value = static_cast<std::uint64_t>(toInt64(stepsOf(sample, channel)));
     appendVarint(out, zigzag(value - previous));
     previous = value;
   }
@@ -94,6 +97,12 @@ bool readSampleChannel(std::span<const unsigned char>& data, std::vector<RideSam
 }
 
 }  // namespace
+
+void roundSamples(std::vector<RideSample>& samples) {
+  for (RideSample& sample : samples)
+    for (const Channel& channel : channels)
+      sample.*channel.member = stepsOf(sample, channel) / channel.stepsPerUnit;
+}
 
 Bytes encodeSampleStream(const std::vector<RideSample>& samples) {
   Bytes data;

@@ -66,8 +66,8 @@ void steadyAltitudes(std::vector<RideSample>& samples) {
     std::ranges::sort(near);
     const std::size_t odd = std::min(oddOnes, (near.size() - 1) / 2);
     const std::span<const double> usual = std::span(near).subspan(odd, near.size() - 2 * odd);
-    samples[i].altitude =
-        std::accumulate(usual.begin(), usual.end(), 0.0) / static_cast<double>(usual.size());
+    const double mean = std::accumulate(usual.begin(), usual.end(), 0.0) / static_cast<double>(usual.size());
+    samples[i].altitude = std::round(10 * mean) / 10;  // as fine as it is kept
   }
 }
 

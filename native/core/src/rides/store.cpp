@@ -23,9 +23,10 @@ Json shallowCopy(const Json& object) {
   return copy;
 }
 
-Json readRecord(const std::string& path) {
+// None when the file can't be read; null when it holds no record.
+std::optional<Json> readRecord(const std::string& path) {
   Bytes bytes;
-  if (!readFile(path, bytes)) return {};
+  if (!readFile(path, bytes)) return std::nullopt;
   const Json record = Json::parse(bytes.data(), bytes.size());
   return record.type() == Json::Object ? record : Json();
 }
@@ -69,9 +70,10 @@ std::vector<Json> RideStore::listLocked() const {
     auto found = known_.extract(id);
     if (found.empty() || found.mapped().bytes != entry.bytes ||
         found.mapped().modifiedMs != entry.modifiedMs) {
-      Json record = readRecord(jsonPath(id));
-      if (record["id"].asString() != id) record = {};
-      known[id] = {entry.bytes, entry.modifiedMs, std::move(record)};
+      std::optional<Json> record = readRecord(jsonPath(id));
+      if (!record) continue;  // the next listing may have more luck
+      if ((*record)["id"].asString() != id) record = Json();
+      known[id] = {entry.bytes, entry.modifiedMs, std::move(*record)};
     } else {
       known.insert(std::move(found));
     }
@@ -97,20 +99,14 @@ std::vector<Json> RideStore::listUnsynced(const std::string& rider) const {
 
 std::optional<Json> RideStore::load(const std::string& id) const {
   if (!isValidRideId(id)) return std::nullopt;
-  Json record = readRecord(jsonPath(id));
-  return record ? std::optional(std::move(record)) : std::nullopt;
+  std::optional<Json> record = readRecord(jsonPath(id));
+  return record && *record ? record : std::nullopt;
 }
 
 std::optional<Bytes> RideStore::loadFit(const std::string& id) const {
   if (!isValidRideId(id)) return std::nullopt;
   Bytes bytes;
   return readFile(fitPath(id), bytes) ? std::optional(std::move(bytes)) : std::nullopt;
-}
-
-std::optional<Json> RideStore::copyOf(const std::string& id) const {
-  if (!isValidRideId(id)) return std::nullopt;
-  Json record = readRecord(jsonPath(id));
-  return record ? std::optional(std::move(record)) : std::nullopt;
 }
 
 // A file may change twice within a tick of the disk's clock.

@@ -11,8 +11,8 @@ enum class JoinHeights { yes, no };
 // itself, it becomes a junction, or stays a bridge.
 void joinPasses(RoadProfile& road, JoinHeights heights);
 
-// Moves the legs of sharp hairpins apart, which would lie one above the other at the width that roads have here.
-// Whether there were any.
+// Widens sharp hairpins, whose legs would lie one above the other at the width that roads have here. Whether there were
+// any.
 bool openHairpins(RoadProfile& road);
 
 }  // namespace pv

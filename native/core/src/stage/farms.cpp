@@ -12,6 +12,7 @@
 #include "repeating_noise.h"
 #include "ribbon_look.h"
 #include "road_ground.h"
+#include "road_rows.h"
 #include "value_noise.h"
 
 namespace pv {
@@ -206,17 +207,20 @@ void addChurch(MeshBuilder& mesh, const Stand& stand) {
 }
 
 // Open land, away from woods and hedges.
-std::optional<Stand> standAt(const RoadGround& ground, float3 point, float fromRoad, float turn) {
+std::optional<Stand> standAt(const RoadGround& ground, const RoadRows& rows, float3 point, float fromRoad,
+                             float turn) {
   const auto land = ground.at(point.x, point.z);
-  if (!land || land->fromRoad < fromRoad || land->cover.fields < 0.7f || land->cover.trees > 0 ||
-      land->cover.wood > woodRank(point.x, point.z) - 0.04f || fieldAt(point.x, point.z).toBorder < 9)
+  if (!land || land->cover.fields < 0.7f || land->cover.trees > 0 ||
+      land->cover.wood > woodRank(point.x, point.z) - 0.04f || fieldAt(point.x, point.z).toBorder < 9 ||
+      rows.distanceTo(point.x, point.z, fromRoad) < fromRoad)
     return std::nullopt;
   return Stand({point.x, land->height, point.z}, turn);
 }
 
 }  // namespace
 
-void addFarms(SceneData& scene, const RouteLine& road, const RoadGround& ground, const ValueNoise& noise) {
+void addFarms(SceneData& scene, const RouteLine& road, const RoadRows& rows, const RoadGround& ground,
+              const ValueNoise& noise) {
   constexpr float everyM = 24, meshM = 1000, quarter = 1.5707963f;
   MeshBuilder mesh;
   float begin = 0;
@@ -233,7 +237,7 @@ void addFarms(SceneData& scene, const RouteLine& road, const RoadGround& ground,
       const float3 out = place.side * static_cast<float>(side);
       const auto random = [&](int what) { return chance(number, 10 * what + side); };
       const auto beside = [&](float metres, float turn) {
-        return standAt(ground, place.point + out * metres, std::min(metres - 6, 60.0f), turn);
+        return standAt(ground, rows, place.point + out * metres, std::min(metres - 6, 60.0f), turn);
       };
       if (number % 29 == (side > 0 ? 7 : 21)) {
         // A farm, or a few houses round their church.
@@ -247,7 +251,7 @@ void addFarms(SceneData& scene, const RouteLine& road, const RoadGround& ground,
           const float round = turn + 4 * quarter * (static_cast<float>(i) + 0.6f * random(30 + i)) / 7 + 1.2f;
           const float away = village ? 25 + 16 * random(40 + i) : 19;
           if (const auto stand =
-                  standAt(ground, middle->foot + float3{std::cos(round), 0, std::sin(round)} * away, 25,
+                  standAt(ground, rows, middle->foot + float3{std::cos(round), 0, std::sin(round)} * away, 25,
                           turn + quarter * std::round(3 * random(50 + i))))
             addHouse(mesh, *stand);
         }

@@ -88,7 +88,19 @@ class PostSides {
  private:
   bool carries(int row, std::size_t side) const {
     const RoadSection& section = sections_[static_cast<std::size_t>(row)];
-    return !section.bridge() && section.sides[side].verge.out > look_.markerOffset;
+    return !section.bridge() && section.sides[side].verge.out > look_.markerOffset && !isInBank(row, side);
+  }
+  // Whether the bank of a road above ends beside this one.
+  bool isInBank(int row, std::size_t side) const {
+    constexpr float reachM = 40, higherM = 1, vergeM = 4.2f;
+    const RoadPlace& place = rows_[row].place;
+    const float out = look_.roadHalfWidth + look_.markerOffset;
+    const float3 post = place.point + place.side * (side == 0 ? out : -out);
+    return std::ranges::any_of(rows_.around(row, reachM), [&](const RoadStep& road) {
+      const float3 way = road.from - post;
+      const bool beside = std::abs(dot(way, place.side)) > std::abs(dot(way, place.forward));
+      return beside && way.y > higherM && road.nearest(post).distance < look_.roadHalfWidth + vergeM + way.y;
+    });
   }
 
   const RoadRows& rows_;

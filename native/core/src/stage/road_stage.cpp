@@ -199,7 +199,7 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   ground.grow(landCover, horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
-  addFarms(*scene, road.line, ground, noise);
+  addFarms(*scene, road.line, rows, ground, noise);
   report("Laying the road…");
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
   addAsphalt(*scene, rows, sections, ribbon);

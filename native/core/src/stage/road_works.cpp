@@ -71,11 +71,11 @@ class Row {
       mesh.splat.push_back(splat);
   }
   // From its top to its foot.
-  std::array<Corner, 5> bank(std::size_t side) const {
+  std::array<Corner, bankSteps + 1> bank(std::size_t side) const {
     const VertexColour colour = vertexColour(coverAt(at(side, section_.sides[side].foot)).colour);
-    std::array<Corner, 5> corners;
+    std::array<Corner, bankSteps + 1> corners;
     for (std::size_t i = 0; i < corners.size(); ++i) {
-      const float share = static_cast<float>(i) / static_cast<float>(corners.size() - 1);
+      const float share = static_cast<float>(i) / bankSteps;
       const auto [point, normal] = onBank(place_, section_, side, share, look_);
       corners[i] = {point, normal, colour};
     }

@@ -11,7 +11,9 @@ struct SceneData;
 void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,
                   const RoadGround& ground, const RibbonLook& look);
 
-// A place on the bank between a row's verge and the land below: share is 0 at its top and 1 at its foot.
+// A place on the bank between a row's verge and the land below: share is 0 at its top and 1 at its foot. The bank is
+// drawn in straight steps.
+inline constexpr int bankSteps = 4;
 struct OnBank {
   float3 point, normal;
 };

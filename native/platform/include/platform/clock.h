@@ -8,6 +8,7 @@ namespace platform {
 // From an arbitrary origin; never goes back. For durations and time-outs.
 double nowSeconds();
 std::int64_t nowNanoseconds();
+double sleptSeconds();  // how long this PC has slept since it was started: the clock above stood still
 
 double threadMs();  // of processor time, that the calling thread has used so far
 

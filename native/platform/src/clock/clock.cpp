@@ -52,6 +52,11 @@ double nowSeconds() {
   return static_cast<double>(nowNanoseconds()) * 1e-9;
 }
 
+double sleptSeconds() {
+  if (steadyByHand) return 0;
+  return static_cast<double>(nanoseconds(CLOCK_BOOTTIME) - nanoseconds(CLOCK_MONOTONIC)) * 1e-9;
+}
+
 std::int64_t nowMs() {
   const std::int64_t set = wallByHand;
   return (set ? set : nanoseconds(CLOCK_REALTIME)) / 1'000'000;

@@ -59,6 +59,7 @@ struct HistoryState {
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;  // of the rider, on this PC
   bool ftpKnown = false;
+  std::int32_t today = 0;
   double maxHr = 0, restHr = 0;             // by which the list was made
   std::string listedFor;                    // the rider whose list it is
   bool listWanted = false;                  // something has changed since the list was begun

@@ -27,7 +27,7 @@ bool History::startRideImport(const std::vector<std::string>& paths) {
   if (!paths.empty()) readLog();
   if (paths.empty() || !state_->opened) return false;
   importView.message.clear();
-  ImportRider importing = {rider_.ftpW(), maxHrUsed(), settings.restHr};
+  ImportRider importing = {rider_.ftpKnown() ? rider_.ftpW() : 0, maxHrUsed(), settings.restHr};
   {
     const std::lock_guard lock(shared->mutex);
     importing.userId = shared->userId;

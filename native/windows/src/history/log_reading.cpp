@@ -90,6 +90,7 @@ void History::takeLog(LogReading read) {
 RideListSources History::listSources() {
   HistoryState& state = *state_;
   state.ftpKnown = rider_.ftpChosen();
+  state.today = today();
   state.maxHr = settings.maxHr;
   state.restHr = settings.restHr;
   RideListSources sources = {.shared = shared,
@@ -103,7 +104,7 @@ RideListSources History::listSources() {
                              .ftpW = rider_.ftpW(),
                              .maxHr = settings.maxHr,
                              .restHr = settings.restHr,
-                             .today = today(),
+                             .today = state.today,
                              .metrics = state.metrics.files};
   if (sampleMode) {
     sources.given = log.localRides;

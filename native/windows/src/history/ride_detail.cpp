@@ -63,8 +63,7 @@ void History::fetchRideFile(const RideRow& row) {
   if (row.imported) {
     const std::lock_guard lock(shared->mutex);
     const auto known = shared->library.rowsById.find(row.id);
-    streamInAccount =
-        known != shared->library.rowsById.end() && known->second["stream_bytes"].asNumber().value_or(0) > 0;
+    streamInAccount = known != shared->library.rowsById.end() && hasAccountStream(known->second);
   }
   const bool exists = row.imported ? streamInAccount : row.fileInAccount || row.fromTrainingLog;
   if (!exists || !rider_.signedIn() || !canPost()) {

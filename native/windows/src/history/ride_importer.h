@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -14,6 +15,9 @@
 #include "toolbox/thread.h"
 
 namespace pvw {
+
+// In an import's record on this PC, in milliseconds since 1970.
+inline constexpr const char* importedAt = "imported_at";
 
 struct ImportStatus {
   ImportState state = ImportState::Idle;
@@ -57,12 +61,15 @@ class RideImporter {
 
   std::vector<pv::Json> rides(const std::string& rider = {}) const;   // newest first
   bool remove(const std::string& id, const std::string& rider = {});  // false when there was none
+  bool removeWhere(const std::string& rider, const std::function<bool(const pv::Json& record)>& isGone);
   void removeAll(const std::string& rider = {});  // the rides of a running import still come
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;
 
   // --- for the exchange with the account ---
+  void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider);
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
-  void rename(const std::string& id, const std::string& newId, const std::string& rider);
+  // False when it keeps its id: without room for its samples under the new one.
+  bool rename(const std::string& id, const std::string& newId, const std::string& rider);
 
   std::string samplesPath(const std::string& id) const;  // the id must be valid
 
@@ -95,10 +102,9 @@ class RideImporter {
   void work();  // one wish after the other
   std::optional<Wish> nextWish();
   pv::rideimport::ImportOptions optionsFor(const Wish& wish) const;
-  void keep(std::vector<pv::Json>& fresh, const std::string& owner);
+  void keep(std::vector<pv::Json>& fresh, const ImportRider& rider);
   void finish(pv::rideimport::ImportSummary result);
   [[nodiscard]] bool saveList() const;  // with the mutex held
-  void removeWhere(const std::function<bool(const pv::Json& record)>& isGone);
   void tellChange();
 
   std::string root_;

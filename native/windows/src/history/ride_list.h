@@ -44,6 +44,7 @@ struct MadeRideList {
   struct File {
     std::string rideId;
     bool onThisPc = false;  // else it is in the account
+    bool imported = false;  // then its samples are kept, and no FIT file
   };
 
   std::string rider;

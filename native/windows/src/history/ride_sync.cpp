@@ -8,8 +8,10 @@
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
 #include "history/training_log_link.h"
+#include "pv/base/file_problem.h"
 #include "pv/base/text.h"
 #include "pv/rides/account_form.h"
+#include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
@@ -48,6 +50,7 @@ class RideSync {
 
  private:
   using Lock = std::lock_guard<std::mutex>;
+  using Deletions = std::map<std::string, double>;  // by id: when, in ms since 1970; 0: unknown
 
   // False when the rest is for the next exchange.
   bool sendTheRest() {
@@ -99,7 +102,7 @@ class RideSync {
       }
       turn_.heard(Reply::taken);
       batch_ = static_cast<std::size_t>(page->batch);
-      for (const std::string& id : applyPage(*page)) removeHere(id);
+      removeHere(applyPage(*page));
       if (!page->more) break;
       moved_ = true;
       if (!turn_.goesOn()) break;
@@ -109,23 +112,38 @@ class RideSync {
 
   // Answers the rides that another device has deleted. What was deleted here comes back as well: then the
   // rider has already said whether this PC keeps its copy.
-  std::vector<std::string> applyPage(const ActivitySyncPage& page) {
+  Deletions applyPage(const ActivitySyncPage& page) {
     const Lock lock(shared_.mutex);
     const std::set<std::string> deletedBefore = shared_.library.tombstones;
     std::vector<std::string> removed = shared_.library.applyPage(page.activities, page.cursor);
     shared_.library.whole = !page.more;
     shared_.forgetIds.insert(shared_.forgetIds.end(), removed.begin(), removed.end());
-    std::erase_if(removed, [&](const std::string& id) { return deletedBefore.contains(id); });
-    return removed;
+    Deletions deletions;
+    for (const std::string& id : removed)
+      if (!deletedBefore.contains(id)) deletions[id] = 0;
+    for (const pv::Json& ride : page.activities)
+      if (const auto deletion = deletions.find(idOf(ride)); deletion != deletions.end())
+        deletion->second = ride["deleted_at"].asNumber().value_or(0);
+    return deletions;
   }
 
-  // An import that the account hasn't taken is a new ride, whatever was deleted under its id.
-  void removeHere(const std::string& id) {
-    const std::optional<pv::Json> saved = job_.rides->load(id);
-    if (saved && pv::isRideFor(user_.id, *saved)) job_.rides->remove(id);
-    const std::vector<pv::Json> imports = job_.imports->rides(user_.id);
-    const auto import = std::ranges::find(imports, id, idOf);
-    if (import != imports.end() && pv::accountHasRide(*import)) job_.imports->remove(id, user_.id);
+  // An import that the account hasn't taken is a new ride, whatever was deleted under its id; unless it was here before
+  // the rider deleted it elsewhere, be it from another device's file.
+  void removeHere(const Deletions& deletions) {
+    pv::RiddenTimes ridden;
+    for (const auto& [id, deletedAtMs] : deletions) {
+      const std::optional<pv::Json> saved = job_.rides->load(id);
+      if (saved && pv::isRideFor(user_.id, *saved)) job_.rides->remove(id);
+      ridden.addImport(id);
+    }
+    job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
+      if (pv::accountHasRide(ride)) return deletions.contains(idOf(ride));
+      const double startS = ride["started_at"].asNumber().value_or(0) / 1000,
+                   movingS = ride["duration_s"].asNumber().value_or(0);
+      const std::optional<double> atMs = ride[importedAt].asNumber();
+      return atMs && std::ranges::any_of(ridden.find(startS, movingS, movingS),
+                                         [&](const std::string& id) { return *atMs < deletions.at(id); });
+    });
   }
 
   // --- rides that were recorded on this PC ---
@@ -267,11 +285,25 @@ class RideSync {
   // another.
   void sendOtherRides() {
     constexpr int mostRounds = 5;
+    dropLesserImports();
     renameRemovedImports();
     for (int round = 0; round < mostRounds; ++round) {
       sendRides(chooseUploads());
       if (!turn_.goesOn() || !renameRemovedImports()) return;
     }
+  }
+
+  // Two files of a ride that begin in the same second have one id: what knows the power must not be replaced.
+  void dropLesserImports() {
+    std::set<std::string> withPower;
+    {
+      const Lock lock(shared_.mutex);
+      for (const auto& [id, ride] : shared_.library.rowsById)
+        if (pv::hasMeasuredPower(ride)) withPower.insert(id);
+    }
+    job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
+      return !pv::hasMeasuredPower(ride) && withPower.contains(idOf(ride));
+    });
   }
 
   bool renameRemovedImports() {
@@ -285,8 +317,7 @@ class RideSync {
         free = pv::freeRideId(id, shared_.library.tombstones);
       }
       if (free == id) continue;
-      job_.imports->rename(id, free, user_.id);
-      renamed = true;
+      renamed |= job_.imports->rename(id, free, user_.id);
     }
     return renamed;
   }
@@ -306,7 +337,7 @@ class RideSync {
       std::string digest = pv::rideDocumentHash(*document);
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
-      if (pv::rideSourceKind(ride) == pv::RideSource::import && pv::isFile(job_.imports->samplesPath(id)))
+      if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
         document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
@@ -326,7 +357,8 @@ class RideSync {
   // False when the account is full.
   bool takeResults(std::span<const PendingUpload> uploads, const std::vector<pv::Json>& results) {
     bool room = true;
-    std::set<std::string> taken, deleted;
+    std::set<std::string> taken;
+    Deletions deleted;
     {
       const Lock lock(shared_.mutex);
       for (const pv::Json& result : results) {
@@ -335,14 +367,19 @@ class RideSync {
         if (upload == uploads.end()) continue;
         const std::string status = pv::jsonStringOr(result["status"], "");
         if (status == "created" || status == "updated" || status == "unchanged") {
-          const char* need = answerNeeds(result, "stream") ? "stream"
-                             : answerNeeds(result, "fit")  ? "fit"
-                                                           : "";
+          // It asks for none where it has one, and that may be from a file without the power.
+          const auto before = shared_.library.rowsById.find(id);
+          const bool bringsPower = before != shared_.library.rowsById.end() &&
+                                   !pv::hasMeasuredPower(before->second) &&
+                                   pv::hasMeasuredPower(upload->document);
+          const char* need = bringsPower || answerNeeds(result, "stream") ? "stream"
+                             : answerNeeds(result, "fit")                 ? "fit"
+                                                                          : "";
           shared_.library.markSent(id, upload->digest, need);
           taken.insert(id);
         } else if (status == "deleted") {
           shared_.library.markDeletedOnAccount(id);
-          deleted.insert(id);
+          deleted[id] = 0;
         } else if (result["code"].asString() == "quota" ||
                    pv::jsonStringOr(result["error"], "").find("quota") != std::string::npos) {
           room = false;
@@ -351,7 +388,7 @@ class RideSync {
     }
     job_.imports->markTaken(taken, user_.id);
     saveRideLibrary(shared_);
-    for (const std::string& id : deleted) removeHere(id);
+    removeHere(deleted);
     return room;
   }
 
@@ -360,11 +397,12 @@ class RideSync {
   void sendStreams() {
     for (const auto& [id, kind] : wantedFiles()) {
       if (!turn_.goesOn()) return;
+      const std::string path = job_.imports->samplesPath(id);
+      const bool there = kind == "stream" && pv::isValidRideId(id) && !pv::isAbsent(path);
       pv::Bytes stream;
-      const bool there = kind == "stream" && pv::isValidRideId(id) &&
-                         pv::readFile(job_.imports->samplesPath(id), stream) && !stream.empty();
-      AccountError error;
-      const bool taken = there && job_.account->putActivityStream(id, stream, error);
+      AccountError error = {"", 0, Reply::failed};  // while it can't be read
+      const bool taken =
+          there && pv::readFile(path, stream) && job_.account->putActivityStream(id, stream, error);
       if (taken) noteSent();
       const bool rideIsGone = error.reply == Reply::refused && error.status == 404;
       if (there && !taken && !rideIsGone) {

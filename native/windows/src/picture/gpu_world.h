@@ -102,10 +102,14 @@ struct EnvironmentObjects {
 struct SwardCell : InstanceCell {
   float sodM2 = 0;  // its largest piece
 };
-struct Sward {
+struct SwardField {
   platform::gpu::Buffer sods;
-  platform::gpu::Texture tufts;
   std::vector<SwardCell> cells;
+  Bounds bounds;
+};
+struct Sward {
+  platform::gpu::Texture tufts;
+  std::vector<SwardField> fields;
 };
 
 struct DrapeMesh : Mesh {

@@ -110,10 +110,7 @@ void applyRefresh(GpuWorld& world, const StageRefresh& refresh, std::shared_ptr<
   replaceBuffers(world.gates, refresh.gates, positions);
   replaceBuffers(world.cards, refresh.cards, instances);
   replaceBuffers(world.models, refresh.models, instances);
-  if (refresh.sward.sods) {
-    world.sward.sods = refresh.sward.sods;
-    world.sward.cells = refresh.sward.cells;
-  }
+  if (!refresh.sward.fields.empty()) world.sward.fields = refresh.sward.fields;
   world.stage = std::move(stage);
 }
 

@@ -45,7 +45,7 @@ void join(NextStage& next) {
   if (copy.joint) {
     const pv::stage::ChangedLists& changed = next.link->changedEarlier;
     copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, changed);
-    if (copy.gpu.world.sward.sods && !changed.ribbon.empty())
+    if (!copy.gpu.world.sward.fields.empty() && !changed.ribbon.empty())
       copy.refresh.sward = cutSward(copy.gpu.log, *next.ridden);
     return;
   }

@@ -30,6 +30,7 @@ void RideChoice::join(Joined joined) {
   if (!joined.room.code.empty() && joined.room.code != withCode_.code) {
     withCode_ = joined.room;
     withCodeAtMs_ = static_cast<double>(platform::nowMs());
+    keep();
   }
   const bool counts = (joined_.room || joined_.raced()) && !isMissed(joined_) && !isEarly(joined_);
   if (isEarly(joined) && counts) return;  // a look at the road of a later ride costs nothing that is on now
@@ -60,7 +61,7 @@ Joined RideChoice::take(const std::string& road) {
 void RideChoice::forgetRider() {
   ++decisions_;
   joined_ = {};
-  withCode_ = {};
+  if (std::exchange(withCode_, {})) keep();
 }
 
 bool RideChoice::end(const std::string& id) {
@@ -79,13 +80,29 @@ const pv::social::RideTarget* RideChoice::rideWithCode(const std::string& road) 
 }
 
 void RideChoice::setOpenToOthers(bool open) {
-  if (std::exchange(open_, open) == open || folder_.empty()) return;
-  keepRiderFileAt(choicePath(folder_), open ? R"({"on":true})" : R"({"on":false})");
+  if (std::exchange(open_, open) != open) keep();
+}
+
+void RideChoice::keep() const {
+  if (folder_.empty()) return;
+  pv::Json choice = pv::Json::object().set("on", open_);
+  if (withCode_)
+    choice.set("friends", pv::Json::object()
+                              .set("world", withCode_.world)
+                              .set("instance", withCode_.instance)
+                              .set("title", withCode_.title)
+                              .set("code", withCode_.code)
+                              .set("at", withCodeAtMs_));
+  keepRiderFileAt(choicePath(folder_), choice.dump());
 }
 
 void RideChoice::load(const std::string& folder) {
   folder_ = folder;
-  open_ = readRiderFileAt(choicePath(folder))["on"].asBool().value_or(true);
+  const pv::Json choice = readRiderFileAt(choicePath(folder)), friends = choice["friends"];
+  const auto text = [&](const char* name) { return pv::jsonStringOr(friends[name], ""); };
+  open_ = choice["on"].asBool().value_or(true);
+  withCode_ = {text("world"), text("instance"), text("title"), text("code")};
+  withCodeAtMs_ = friends["at"].asNumber().value_or(0);
 }
 
 }  // namespace pvw

@@ -76,6 +76,8 @@ class RideChoice {
   void load(const std::string& folder);
 
  private:
+  void keep() const;
+
   Joined joined_;
   pv::social::RideTarget withCode_;  // the last one, also once it is ridden
   double withCodeAtMs_ = 0;          // since 1970

@@ -207,7 +207,7 @@ void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
   // What was simulated until a trainer came is saved in no case: without it the rest can be.
   const bool simulatedSoFar = recorder_.simulatedSeconds() > 0 && !recorder_.sensorPower();
   if (pv::isMeasured(input_.powerFrom()) && simulatedSoFar) recordFromHere(ride);
-  if (recorder_.samples().empty()) clockOffset_ = now.wallSeconds - now.seconds;
+  if (recorder_.samples().empty()) clockOffset_ = now.wallSeconds - now.seconds - now.sleptSeconds;
   pv::RideTick tick;
   tick.rideTimeS = ride.movingS;
   tick.riddenM = totals_.distanceM;
@@ -219,7 +219,7 @@ void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
   tick.powerFrom = input_.powerFrom();
   tick.cadenceRpm = input_.cadence();
   tick.heartRateBpm = input_.heartRate();
-  recorder_.tickAt(tick, clockOffset_ + now.seconds);
+  recorder_.tickAt(tick, clockOffset_ + now.seconds + now.sleptSeconds);
 }
 
 pv::RideInfo RideSession::info(const pv::Ride& ride) const {

@@ -24,8 +24,9 @@ class TrainerAndSensors;
 
 // Both clocks of the program; a test moves them by hand.
 struct RideMoment {
-  double seconds = 0;      // from any origin, never going back
-  double wallSeconds = 0;  // since 1970
+  double seconds = 0;       // from any origin, never going back
+  double wallSeconds = 0;   // since 1970
+  double sleptSeconds = 0;  // by the PC: they are in no other but the wall's
 };
 
 // A message over the road for a while.

@@ -32,8 +32,11 @@ class ScriptedRide {
   void begin();
   void pass(double seconds);
 
-  RideMoment now() const { return {near_.seconds(), setup_.startedAt + near_.seconds() + clockSetByS}; }
+  RideMoment now() const {
+    return {near_.seconds(), setup_.startedAt + near_.seconds() + clockSetByS + sleptS, sleptS};
+  }
   double clockSetByS = 0;  // somebody set the PC's clock
+  double sleptS = 0;       // it was closed in a pause
 
   pv::Ride ride;
   Company company;

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "pv/base/file_problem.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
@@ -34,12 +35,16 @@ bool HttpAccount::uploadRide(pv::RideStore& rides, const pv::Json& record, Accou
     error = user ? noId : AccountError{"Sign in first.", 401, Reply::signedOut};
     return false;
   }
+  const std::optional<pv::Bytes> fit = rides.loadFit(id);
+  if (!fit && !pv::isAbsent(rides.fitPath(id))) {
+    error = {"Its file can’t be read at the moment.", 0, Reply::failed};
+    return false;
+  }
   const AccountResponse put = requestJson("PUT", ridePath(id), pv::withoutLocalKeys(record));
   if (!put.good()) {
     error = errorFor(put);
     return false;
   }
-  const std::optional<pv::Bytes> fit = rides.loadFit(id);
   if (fit && !fit->empty()) {
     const AccountResponse file =
         request("PUT", ridePath(id) + "/fit", {"application/vnd.ant.fit", textOf(*fit)});

@@ -10,6 +10,8 @@
 // metres, hundredths of m/s, whole watts and beats.
 namespace pv::rideimport {
 
+// To what a stream holds: figures from the file are then those from its stream.
+void roundSamples(std::vector<RideSample>& samples);
 Bytes encodeSampleStream(const std::vector<RideSample>& samples);
 std::optional<std::vector<RideSample>> decodeSampleStream(std::span<const unsigned char> stream);
 

@@ -36,7 +36,7 @@ class RideStore {
   template <typename Change>
   [[nodiscard]] bool update(const std::string& id, Change change) {
     const std::lock_guard one(writing_);
-    std::optional<Json> record = copyOf(id);
+    std::optional<Json> record = load(id);
     if (!record) return false;
     change(*record);
     std::string error;
@@ -57,7 +57,6 @@ class RideStore {
   };
 
   std::vector<Json> listLocked() const;
-  std::optional<Json> copyOf(const std::string& id) const;
   void forget(const std::string& id);
   bool writeRecord(const std::string& id, const Json& record, std::string& error);
 

@@ -122,6 +122,13 @@ float areaOf(const Sod& sod) {
   return 0.5f * std::abs(a.x * b.z - a.z * b.x);
 }
 
+// From there on tufts would be dark blots: they stand upright, and are lit as the ground is.
+bool isSteep(const Sod& sod) {
+  constexpr float steepest = 0.8f;  // the cosine of 37°
+  const pv::float3 a = sod.corners[1].at - sod.corners[0].at, b = sod.corners[2].at - sod.corners[0].at;
+  return areaOf(sod) < steepest * 0.5f * pv::length(pv::cross(a, b));
+}
+
 using Sods = std::array<std::vector<Sod>, rings.size()>;
 
 // Halves at the longest side, until each piece is as small as its ring wants it. What lies within hiddenM is left out.
@@ -170,57 +177,59 @@ void addTile(const pv::TileMesh& tile, const RoadMiddle& road, bool imported, So
       grass += third * splat[0];
       if (imported) fields += splat[1] / 3.0f;
     }
-    if (grass < 0.3f) return;
+    if (grass < 0.3f || (imported && isSteep(sod))) return;
     sod.cover = std::floor(fields) + std::min(grass, 0.999f);
     cut(sod, road, hidden, sods);
   });
 }
 
-void addLand(const pv::SceneData& stage, const RoadMiddle& road, Sods& sods) {
-  std::vector<Sods> found(stage.ribbonTiles.size());
-  pv::parallelFor(static_cast<int>(found.size()), [&](int i) {
-    const pv::TileMesh& tile = stage.ribbonTiles[static_cast<std::size_t>(i)];
-    if (isGround(tile)) addTile(tile, road, stage.importedRoute, found[static_cast<std::size_t>(i)]);
+void addVerge(const pv::SceneData& stage, const pv::RoadMesh& verge, pv::float4 meadow,
+              const RoadMiddle& road, Sods& sods) {
+  const pv::float4& tint = stage.materials.shoulderTint;
+  pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+    Sod sod = {
+        .corners = {}, .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z}, .cover = 0.999f};
+    int at = 0;
+    for (const std::uint32_t i : {a, b, c}) {
+      const pv::float3 place = pv::readAt<pv::float3>(verge.positions, i);
+      sod.corners[at++] = {place, road.distanceTo(place).value_or(0)};
+    }
+    cut(sod, road, asphaltEndsM, sods);
   });
-  for (const Sods& some : found)
-    for (std::size_t ring = 0; ring < rings.size(); ring++)
-      sods[ring].insert(sods[ring].end(), some[ring].begin(), some[ring].end());
 }
 
-void addVerges(const pv::SceneData& stage, const RoadMiddle& road, Sods& sods) {
-  const pv::float4 tint = stage.materials.shoulderTint,
-                   meadow = pv::buildSceneLighting(stage, 1).frame.grassTint;
-  for (const pv::RoadMesh& verge : stage.shoulderMeshes) {
-    pv::forEachTriangle(verge, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-      Sod sod = {.corners = {},
-                 .colour = {tint.x / meadow.x, tint.y / meadow.y, tint.z / meadow.z},
-                 .cover = 0.999f};
-      int at = 0;
-      for (const std::uint32_t i : {a, b, c}) {
-        const pv::float3 place = pv::readAt<pv::float3>(verge.positions, i);
-        sod.corners[at++] = {place, road.distanceTo(place).value_or(0)};
-      }
-      cut(sod, road, asphaltEndsM, sods);
-    });
-  }
-}
-
-// Adds them by squares of the land, each a draw of its own.
-void addCells(const std::vector<Sod>& sods, const Ring& ring, std::vector<Sod>& sorted, Sward& sward) {
+// Sorts them by squares of the land, each a draw of its own.
+void addCells(const std::vector<Sods>& found, std::size_t ring, std::vector<Sod>& sorted, SwardField& field) {
   std::vector<std::pair<std::uint64_t, const Sod*>> order;
-  for (const Sod& sod : sods)
-    order.emplace_back(keyOf(sod.corners[0].at.x, sod.corners[0].at.z, ring.cellM), &sod);
+  for (const Sods& sods : found)
+    for (const Sod& sod : sods[ring])
+      order.emplace_back(keyOf(sod.corners[0].at.x, sod.corners[0].at.z, rings[ring].cellM), &sod);
   std::ranges::sort(order);
   for (std::size_t i = 0; i < order.size(); i++) {
     if (i == 0 || order[i].first != order[i - 1].first)
-      sward.cells.push_back({{static_cast<std::uint32_t>(sorted.size()), 0, {}}});
-    SwardCell& cell = sward.cells.back();
+      field.cells.push_back({{static_cast<std::uint32_t>(sorted.size()), 0, {}}});
+    SwardCell& cell = field.cells.back();
     const Sod& sod = *order[i].second;
     cell.count++;
     cell.sodM2 = std::max(cell.sodM2, areaOf(sod));
-    for (const Corner& corner : sod.corners) cell.bounds.add(corner.at, 0.5f);
+    for (const Corner& corner : sod.corners) {
+      cell.bounds.add(corner.at, 0.5f);
+      field.bounds.add(corner.at, 0.5f);
+    }
     sorted.push_back(sod);
   }
+}
+
+bool addField(RenderLog& log, const std::vector<Sods>& found, Sward& sward) {
+  SwardField field;
+  std::vector<Sod> sorted;
+  for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(found, ring, sorted, field);
+  if (sorted.empty()) return true;
+  field.sods =
+      makeBuffer(log, sorted.data(), sorted.size() * sizeof(Sod), platform::gpu::BufferUse::shader, "sods");
+  if (!field.sods) return false;
+  sward.fields.push_back(std::move(field));
+  return true;
 }
 
 // How many tufts grow on a square metre at a distance; the shader knows the same.
@@ -230,18 +239,21 @@ float tuftsAt(const Stand& stand, float distance) {
   return stand.most * thin * thin * t;
 }
 
-void drawCells(FrameContext& frame, const GpuWorld& world) {
-  const float own = world.stage->importedRoute ? 1.0f : 0.0f;
-  const Stand& stand = frame.plain ? plain : full;
+float distanceTo(const Bounds& box, const FrameContext& frame) {
   const pv::float4 &eye = frame.constants.camPos, &origin = frame.constants.origin;
-  for (const SwardCell& cell : world.sward.cells) {
-    const Bounds& box = cell.bounds;
-    const float x = eye.x + origin.x, z = eye.z + origin.z;
-    const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
-                                  std::max({box.min.z - z, 0.0f, z - box.max.z}));
-    const auto tufts =
-        frame.warming ? 1 : static_cast<std::uint32_t>(std::ceil(tuftsAt(stand, away) * cell.sodM2));
-    if (tufts == 0 || !frame.inFrustum(box)) continue;
+  const float x = eye.x + origin.x, z = eye.z + origin.z;
+  return std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
+                    std::max({box.min.z - z, 0.0f, z - box.max.z}));
+}
+
+void drawField(FrameContext& frame, const GpuWorld& world, const SwardField& field, const Stand& stand) {
+  const float own = world.stage->importedRoute ? 1.0f : 0.0f;
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 19, field.sods);
+  for (const SwardCell& cell : field.cells) {
+    const auto tufts = frame.warming ? 1
+                                     : static_cast<std::uint32_t>(std::ceil(
+                                           tuftsAt(stand, distanceTo(cell.bounds, frame)) * cell.sodM2));
+    if (tufts == 0 || !frame.inFrustum(cell.bounds)) continue;
     frame.uploadDraw({.a = {static_cast<float>(tufts), own, static_cast<float>(cell.first), 0},
                       .b = {stand.most, stand.denseM, stand.farthestM, 0},
                       .tint = {1, 1, 1, 1},
@@ -253,10 +265,9 @@ void drawCells(FrameContext& frame, const GpuWorld& world) {
 }
 
 void drawTufts(FrameContext& frame, const GpuWorld& world) {
-  if (world.sward.cells.empty()) return;
+  if (world.sward.fields.empty()) return;
   frame.commands.setPipeline(frame.pipelines->sward(frame.targets.multisampled()));
   frame.setTexture(0, world.sward.tufts);
-  frame.commands.setBuffer(platform::ShaderStage::vertex, 19, world.sward.sods);
   // Each tuft is lit as a whole.
   const std::pair<std::uint32_t, const platform::gpu::Texture&> lights[] = {
       {4, world.ground[4]},  // where fields and woods of an imported road are
@@ -265,7 +276,10 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
       {16, frame.fixed.noise[1]}};
   for (const auto& [slot, texture] : lights)
     frame.commands.setTexture(platform::ShaderStage::vertex, slot, texture ? texture : frame.fixed.blank);
-  drawCells(frame, world);
+  const Stand& stand = frame.plain ? plain : full;
+  for (const SwardField& field : world.sward.fields)
+    if (frame.warming || distanceTo(field.bounds, frame) < stand.farthestM)
+      drawField(frame, world, field, stand);
   for (const std::uint32_t slot : {8u, 10u})  // these are drawn into again
     frame.commands.setTexture(platform::ShaderStage::vertex, slot, frame.fixed.blank);
 }
@@ -273,16 +287,24 @@ void drawTufts(FrameContext& frame, const GpuWorld& world) {
 }  // namespace
 
 Sward cutSward(RenderLog& log, const pv::SceneData& stage) {
+  // Some at a time: the grass of a long road doesn't fit into the memory thrice.
+  constexpr std::size_t atOnce = 16;
   const RoadMiddle road(stage.roadMeshes);
-  Sods sods;
-  addLand(stage, road, sods);
-  addVerges(stage, road, sods);
+  const pv::float4 meadow = pv::buildSceneLighting(stage, 1).frame.grassTint;
+  const std::size_t lands = stage.ribbonTiles.size(), count = lands + stage.shoulderMeshes.size();
   Sward sward;
-  std::vector<Sod> all;
-  for (std::size_t ring = 0; ring < rings.size(); ring++) addCells(sods[ring], rings[ring], all, sward);
-  if (!all.empty())
-    sward.sods =
-        makeBuffer(log, all.data(), all.size() * sizeof(Sod), platform::gpu::BufferUse::shader, "sods");
+  for (std::size_t first = 0; first < count; first += atOnce) {
+    std::vector<Sods> found(std::min(atOnce, count - first));
+    pv::parallelFor(static_cast<int>(found.size()), [&](int i) {
+      const std::size_t at = first + static_cast<std::size_t>(i);
+      Sods& sods = found[static_cast<std::size_t>(i)];
+      if (at >= lands)
+        addVerge(stage, stage.shoulderMeshes[at - lands], meadow, road, sods);
+      else if (isGround(stage.ribbonTiles[at]))
+        addTile(stage.ribbonTiles[at], road, stage.importedRoute, sods);
+    });
+    if (!addField(log, found, sward)) return {};
+  }
   return sward;
 }
 
@@ -291,7 +313,7 @@ void uploadSward(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;
   if (!target.pipelines.sward.several) return;
   sward = cutSward(target.log, stage);
-  if (!sward.sods) return;
+  if (sward.fields.empty()) return;
   sward.tufts = target.textures.byPath(stage, files, "/textures/meadow/sward.webp",
                                        TextureStore::Content::colour, TextureStore::Need::optional);
   if (!sward.tufts) sward = {};

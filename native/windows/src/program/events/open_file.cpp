@@ -29,6 +29,18 @@ bool canBeRead(const std::string& path) {
   return type == std::filesystem::file_type::regular || type == std::filesystem::file_type::not_found;
 }
 
+// A folder is an export that somebody has unpacked: its tracks were ridden, and what else lies there is no concern.
+void addRidesIn(const std::string& folder, std::vector<std::string>& rides, int depth = 0) {
+  constexpr int deepest = 2;
+  for (const pv::FolderEntry& entry : pv::listFolder(folder)) {
+    const std::string path = pv::joinPath(folder, entry.name);
+    if (entry.name.starts_with('.')) continue;
+    if (entry.folder && depth < deepest) addRidesIn(path, rides, depth + 1);
+    const std::string kind = entry.folder ? "" : pv::sniffFileKind(path);
+    if (kind == "rides" || kind == "gpx") rides.push_back(path);
+  }
+}
+
 void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return app.roadActions.import(path);
@@ -45,6 +57,9 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
 void openFiles(App& app, const std::vector<std::string>& paths) {
   std::vector<std::string> rides;
   for (const std::string& path : paths) {
+    const std::size_t before = rides.size();
+    if (pv::isFolder(path)) addRidesIn(path, rides);
+    if (rides.size() > before) continue;
     if (!canBeRead(path)) {
       app.ui.tell(pv::fileName(path) + " is not a file that can be opened.");
       continue;

@@ -19,7 +19,7 @@ namespace pvw {
 namespace {
 
 RideMoment moment() {
-  return {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000};
+  return {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000, platform::sleptSeconds()};
 }
 
 pv::Json roadDocument(App& app, const std::string& id) {

@@ -1,0 +1,166 @@
+#include <random>
+
+#include "platform/clock.h"
+#include "pv/base/text.h"
+#include "pv/tiles/tile_doc.h"
+#include "rider_pc.h"
+
+// Years of rides as everybody has them: from a phone, from a bicycle computer and from the training log's service, in
+// whichever order, on whichever PC.
+namespace {
+
+using namespace pvw;
+using Pc = support::RiderPc;
+
+enum Device { phone, computer, service };
+
+// What each device recorded of the same rides; only the bicycle computer knows the power.
+class Recordings {
+ public:
+  Recordings(std::mt19937& random, int rides, std::int64_t nowMs) {
+    const auto upTo = [&](int most) { return static_cast<int>(random() % (most + 1)); };
+    pv::Json activities = pv::Json::array();
+    for (int i = 0; i < rides; ++i) {
+      const double startS = static_cast<double>(nowMs) / 1000 - (i + 1) * 43'200.0 - upTo(3600);
+      const int seconds = 900 + upTo(1500), had = 1 + upTo(6);
+      const auto has = [&](Device device) { return (had >> device & 1) != 0; };
+      // Started in the same moment, with the other device, or when he remembered it.
+      const int late = std::array{0, upTo(90), seconds / 4}[random() % 3];
+      const std::string name = std::to_string(i);
+      const pv::Bytes gpx = tools::bytesOf(tools::gpxRide({startS + late, seconds - late, false}, "cycling")),
+                      fit = tools::fitRide({startS, seconds});
+      if (has(phone)) files[phone].push_back({name + ".gpx", gpx});
+      if (has(computer)) files[computer].push_back({name + ".fit", fit});
+      if (has(service)) activities.push(activity(name, startS, seconds, has(computer)));
+      if (has(computer))
+        best.push_back({name + ".fit", fit});
+      else if (has(phone))
+        best.push_back({name + ".gpx", gpx});
+    }
+    answer = pv::Json::object().set("activities", activities).dump();
+  }
+
+  std::vector<tools::ArchiveFile> files[2], best;  // the best that there is of each, but for mere sums
+  std::string answer;                              // of the service
+
+ private:
+  static pv::Json activity(const std::string& id, double startS, int seconds, bool power) {
+    const std::string start = pv::tile::formatIsoTime(startS);
+    pv::Json made = pv::Json::object().set("id", id).set("name", id).set("type", "Ride").set("start", start);
+    made.set("startUtc", start)
+        .set("movingS", seconds)
+        .set("elapsedS", seconds)
+        .set("distanceM", seconds * 8);
+    if (power) made.set("avgW", 180).set("npW", 182).set("load", 40).set("ftp", 200).set("deviceWatts", true);
+    return made;
+  }
+};
+
+// Two PCs of one rider, and one that he signs in on last.
+struct Scene {
+  Scene(unsigned seed, int rides) : random(seed), made(random, rides, platform::nowMs()) {
+    server.queue(pv::Json::array()
+                     .push(pv::Json::object()
+                               .set("for", "GET /social/v1/integrations/intervals/activities")
+                               .set("status", 200)
+                               .set("times", 1000)
+                               .set("body", made.answer))
+                     .dump());
+  }
+
+  void import(Pc& pc, const std::vector<tools::ArchiveFile>& files) {
+    const std::string path = pc.folder + "/export.zip";
+    const pv::Bytes archive = tools::zipArchive(files);
+    pv::makeParentDirs(path);
+    ASSERT_TRUE(pv::writeFile(path, archive.data(), archive.size()));
+    ASSERT_TRUE(pc.history.startRideImport({path}));
+    ASSERT_TRUE(support::within([&] {
+      pc.turn();
+      return pc.history.importView.state == ImportState::Done;
+    }));
+    pc.clicks.act({.kind = Action::Workout, .text = "import-reset"});
+    pc.turn();
+  }
+
+  // Everything comes in, in any order and on any PC; now and then one of them talks to the account.
+  void bringIn() {
+    enum { signOneIn = service + 1, signTwoIn };
+    std::vector<int> steps = {phone, computer, service, signOneIn, signTwoIn};
+    std::ranges::shuffle(steps, random);
+    for (const int step : steps) {
+      Pc& pc = step == signOneIn ? one : step == signTwoIn ? two : any();
+      story += std::to_string(step) + (&pc == &one ? " on one, " : " on two, ");
+      if (step < service) import(pc, made.files[step]);
+      if (step >= service && !pc.account->isSignedIn()) pc.signIn("ada");
+      if (step == service) pc.trainingLog.connect("my-key");
+      if (random() % 2 == 0) any().exchange();
+    }
+    exchange({&one, &two});
+  }
+  void exchange(const std::vector<Pc*>& pcs) {
+    constexpr int untilAllIsSaid = 4;
+    for (int round = 0; round < untilAllIsSaid; ++round)
+      for (Pc* pc : pcs) pc->exchange();
+  }
+  Pc& any() { return random() % 2 == 0 ? one : two; }
+
+  platform::ClockByHand clock{1'800'000'000'000};
+  std::mt19937 random;
+  const Recordings made;
+  const support::TemporaryHome home;
+  support::StandIn server{home.path()};
+  Pc one{server, home.file("one"), clock}, two{server, home.file("two"), clock},
+      late{server, home.file("late"), clock};
+  std::string story;
+};
+
+std::string logOf(const Pc& pc) {
+  const RideLog& log = pc.history.log;
+  const auto withPower =
+      std::ranges::count_if(log.rideRows, [](const RideRow& row) { return row.avgPowerW > 0; });
+  return pv::formatString("%zu rides, %td with power, fitness %.1f", log.rideRows.size(), withPower,
+                          log.calendarDays.empty() ? 0 : log.calendarDays[log.todayIndex].fitness);
+}
+
+// A phone's and a computer's file of each ride gave double the fitness, and the service's sums hid the files. What was
+// deleted came back: as another recording of it, with next year's archive, or from a PC that hadn't heard of it.
+void everyRideOnce(unsigned seed, int rides, int deleted) {
+  Scene scene(seed, rides);
+  Pc best(scene.server, scene.home.file("best"), scene.clock);
+  scene.import(best, scene.made.best);
+  const std::string counted = std::to_string(scene.made.best.size()), all = std::to_string(rides);
+  ASSERT_TRUE(logOf(best).starts_with(counted + " rides"));
+  const std::string expected = all + logOf(best).substr(counted.size());
+
+  scene.import(scene.late, scene.made.files[scene.random() % 2]);
+  scene.bringIn();
+  for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), expected) << scene.story;
+
+  scene.server.setClock(platform::nowMs());
+  for (int i = 0; i < deleted; ++i) {
+    Pc& pc = scene.any();
+    const std::vector<RideRow>& rows = pc.history.log.rideRows;
+    const RideRow row = rows[scene.random() % rows.size()];
+    pc.history.deleteRide(row.id, row.imported ? RideDeletion::imported : RideDeletion::trainingLog);
+    scene.exchange({&scene.one, &scene.two});
+  }
+  const std::string left = logOf(scene.one);
+  EXPECT_TRUE(left.starts_with(std::to_string(rides - deleted) + " rides")) << left;
+  for (const Device device : {phone, computer}) scene.import(scene.any(), scene.made.files[device]);
+  scene.late.signIn("ada");
+  scene.exchange({&scene.one, &scene.two, &scene.late});
+  for (const Pc* pc : {&scene.one, &scene.two, &scene.late}) EXPECT_EQ(logOf(*pc), left) << scene.story;
+}
+
+// PELVANTIR_SEEDS=100 tries the hundred seeds behind these.
+TEST(recordings, ofOneRideAreOneRide) {
+  constexpr unsigned everyDay = 3;
+  const char* more = std::getenv("PELVANTIR_SEEDS");
+  const unsigned first = more ? everyDay + 1 : 1, count = more ? std::strtoul(more, nullptr, 10) : everyDay;
+  for (unsigned seed = first; seed < first + count && !testing::Test::HasFailure(); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    everyRideOnce(seed, 12, 3);
+  }
+}
+
+}  // namespace
