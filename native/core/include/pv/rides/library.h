@@ -13,8 +13,7 @@ namespace pv {
 struct RideLibrary {
   std::string account;  // whose rides these are; empty: nobody's
   double cursor = -1;   // how far the account's list of changes was read; -1: not at all
-  bool whole =
-      false;  // to its end, and nothing was sent since: what is not in the rows is not in the account
+  bool whole = false;   // to its end, and nothing was sent since: what is not in the rows is not in the account
   std::map<std::string, Json> rowsById;
   std::set<std::string> tombstones;  // deleted here or on another device
   std::set<std::string> deletes;     // deleted here, and the account doesn't know yet
@@ -46,6 +45,6 @@ struct RideLibrary {
 // An import's id is made of its ride, so a removed one would come back as what was deleted: it takes the next
 // id, with "-2" and so on. By the deletions alone, since two PCs that import one file must agree on it.
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted);
-int importNumber(const std::string& id);  // 1 without one
+int importNumber(const std::string& id);  // 1 without a number behind it
 
 }  // namespace pv
