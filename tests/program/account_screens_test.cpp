@@ -67,6 +67,7 @@ TEST(account_screens, signingIn) {
 
   // The next one who typed had both names joined, for everybody to read.
   pvw::signInSample(screen.rider);
+  screen.ui.closeSheets();
   screen.draw();
   screen.rider.open({.account = std::make_unique<pvw::AccountClient>()});
   screen.open(Sheet::CreateAccount);
