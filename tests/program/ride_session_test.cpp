@@ -233,6 +233,9 @@ TEST(ride_session, aRideOnACourseIsSavedAsOne) {
   EXPECT_EQ(record["route_key"].asString(), "course");
   EXPECT_EQ(record["world_id"].asString(), "course");
   EXPECT_NEAR(*record["progress"].asNumber(), 0.9, 0.01);
+  scene.session.remembersPlace = true;
+  scene.ride.laps = 1;  // the second time round
+  EXPECT_NEAR(scene.session.place(scene.ride).value().atM, 2250, 10);
 }
 
 // A kilometre of cooling down stood in the log beside each race.
