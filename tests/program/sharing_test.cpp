@@ -200,6 +200,11 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("▶  Ride with its world");
   EXPECT_TRUE(ada.builtWorld.starts_with("gen-"));
 
+  // On a PC that hasn't heard of it a second one was to be ordered.
+  ASSERT_TRUE(pv::writeShareRecord(ada.roads.folder(), road, {}));
+  pvw::openBuildWorld(ada.screen.ui, road, "Hill");
+  ada.waitFor("▶  Ride with its world");
+
   ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);
 
