@@ -6,6 +6,7 @@
 #include "pv/base/file.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
+#include "shared/ride_files.h"
 #include "standin/standin.h"
 #include "toolbox/rider_file.h"
 #include "ui/ui_numbers.h"
@@ -60,6 +61,17 @@ TEST(answers, eachFileThatIsNoRoadIsNamed) {
   const platform::Rect place = *program.canvas->placeOf(firstNotice());
   program.click(place.x + place.w / 2, place.y + place.h / 2);
   EXPECT_TRUE(firstNotice().starts_with("two.gpx was not added.")) << firstNotice();
+}
+
+// "export is not a file that can be opened."
+TEST(answers, aFolderBringsItsRides) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const pv::Bytes fit = tools::fitRide({1.7e9, 600});
+  ASSERT_TRUE(pv::writeFileAtomically(home.file("export/activities/1.fit"), fit.data(), fit.size()));
+  ASSERT_TRUE(pv::writeFileAtomically(home.file("export/activities.csv"), "Filename"));
+  program.drop({home.file("export")});
+  EXPECT_TRUE(program.until([&] { return program.app->services.history.importView.imported == 1; }));
 }
 
 // The start page never proposed it, and a road had to be found with the workout in mind.

@@ -118,8 +118,9 @@ std::string logOf(const Pc& pc) {
   const RideLog& log = pc.history.log;
   const auto withPower =
       std::ranges::count_if(log.rideRows, [](const RideRow& row) { return row.avgPowerW > 0; });
-  return pv::formatString("%zu rides, %td with power, fitness %.1f", log.rideRows.size(), withPower,
-                          log.calendarDays.empty() ? 0 : log.calendarDays[log.todayIndex].fitness);
+  double load = 0;  // not the fitness, which falls while the test's days pass
+  for (const RideRow& row : log.rideRows) load += row.load;
+  return pv::formatString("%zu rides, %td with power, load %.0f", log.rideRows.size(), withPower, load);
 }
 
 // A phone's and a computer's file of each ride gave double the fitness, and the service's sums hid the files. What was
