@@ -100,6 +100,10 @@ bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {
   return offline || worlds.unanswered.contains(routeKey(worldId));
 }
 
+void askForRouteAnew(Worlds& worlds, const std::string& worldId) {
+  worlds.asked.erase(routeKey(worldId));
+}
+
 void forgetWorldRoute(Worlds& worlds, const std::string& worldId) {
   worlds.asked.erase(routeKey(worldId));
   worlds.unanswered.erase(routeKey(worldId));
