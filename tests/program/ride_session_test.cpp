@@ -435,7 +435,7 @@ TEST(ride_session, theRiderWaitsForTheTrainer) {
   constexpr bool has = true, hasNone = false;
   pvw::SensorRoles silence, watts, lost;
   watts.powerW = 150;
-  watts.powerSource = "trainer";
+  watts.powerSource = pv::PowerSource::trainer;
   lost.powerLost = true;
   pvw::SensorInput input;
   pv::Ride ride;
