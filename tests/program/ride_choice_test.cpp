@@ -32,6 +32,7 @@ struct Chooser {
   pvw::App& app() { return *program.app; }
   void openPage(const char* world) {
     pvw::openWorldPage(app().worlds, app().ui, app().worlds.list.indexOf(world));
+    app().worlds.asked.insert(std::string("R:") + world);  // the test knows the road
     program.turns(3);
   }
   void choose(const char* riding) {
@@ -200,7 +201,6 @@ TEST(ride_choice, aRaceOverACourseWaitsForItsHeights) {
     course.id = "course", course.title = "Course", course.distanceM = 8000;
     app.worlds.list.worlds.push_back(course);
     app.worlds.list.stages["course"] = {"pass", "valley"};
-    app.worlds.asked.insert("R:course");
     Joined joined = race(-1);
     joined.world = "course";
     app.choice.join(joined);

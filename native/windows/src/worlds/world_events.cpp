@@ -35,7 +35,9 @@ void applyPicture(Worlds& worlds, const WorldEvent& event, Ui* ui) {
 void applyRoute(Worlds& worlds, const WorldEvent& event) {
   const std::size_t stages = event.stageDocuments.size();
   RouteProfile& profile = worlds.profiles[event.worldId];
-  profile = stages > 0 ? buildJoinedProfile(event.stageDocuments) : buildRouteProfile(event.document);
+  RouteProfile asked = stages > 0 ? buildJoinedProfile(event.stageDocuments) : buildRouteProfile(event.document);
+  if (asked.ele.empty() && !profile.ele.empty()) return;  // it can't be had just now: the one that is known stays
+  profile = std::move(asked);
   eachEntry(worlds, event.worldId, [&](pv::WorldEntry& entry) {
     if (event.downloadBytes > 0)
       entry.sizeLine = std::to_string(stages) + " stages · " + sizeText(event.downloadBytes) +
