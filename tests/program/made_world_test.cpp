@@ -150,13 +150,17 @@ void expectWholeStage(const std::string& content, const std::string& world,
   for (const pv::CardBatch& batch : stage->cardBatches) {
     if (batch.bucket) take(batch);
   }
+  const std::size_t cards = ground.points.size();
   for (const pv::ModelBatch& batch : stage->modelBatches) take(batch);
   ground.highest.resize(ground.points.size());
   for (const pv::TileMesh& mesh : stage->backdropTiles) ground.add(*pack, mesh.name);
   for (const pv::TileMesh& mesh : stage->ribbonTiles) ground.add(*pack, mesh.name);
+  Ground withLake = ground;  // reeds begin where they come out of it, boulders lie in it
+  withLake.add(*pack, "water/0");
   for (std::size_t i = 0; i < ground.points.size(); ++i) {
-    ASSERT_TRUE(ground.highest[i]) << "a plant stands beside the land";
-    EXPECT_NEAR(ground.points[i].y, *ground.highest[i], 0.25) << "a plant floats or sinks";
+    const auto& highest = i < cards ? withLake.highest[i] : ground.highest[i];
+    ASSERT_TRUE(highest) << "a plant stands beside the land";
+    EXPECT_NEAR(ground.points[i].y, *highest, 0.25) << "a plant floats or sinks";
   }
 }
 

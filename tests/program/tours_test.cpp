@@ -130,6 +130,12 @@ void sendInTheNextRun(bool offline) {
       ada.act("ride");
       EXPECT_TRUE(ada.tours.resultWaits);
       EXPECT_EQ(ada.joined(), "") << "stage 1 was offered once more";
+      server.queue(R"([{"for": "GET /social/v1/tours/t-first", "drop": true}])");
+      ada.act("open", -1, "t-first");
+      ada.screen.frame.community = &ada.hub.state;
+      ada.screen.ui.openSheet(Sheet::TourDetail);
+      ada.screen.draw();
+      EXPECT_TRUE(ada.screen.canvas.shows("Your result is on its way")) << ada.screen.canvas.texts();
     }
     EXPECT_TRUE(ada.tours.open.results.empty());
   }

@@ -411,9 +411,15 @@ Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& sur
 
   const RoadField road({preset.road});
   for (Plan* plan : {&out.trees, &out.grass, &out.herbs, &out.rocks}) settle(road, surface, plan->rows);
-  // Reeds are pictures of a clump where it comes out of the water: from the ground up each would end in a step.
-  for (PlanRow& row : out.grass.rows)
-    if (row.kind == reeds) row.y = std::max(row.y, land.at(row.x, row.z).waterLevel);
+  // Reeds are pictures of a clump where it comes out of the water: from the ground up each would end in a step. The
+  // deeper one stands, the less of it is seen.
+  for (PlanRow& row : out.grass.rows) {
+    constexpr float pictured = 1.6f, least = 0.35f;
+    const float deep = row.kind == reeds ? land.at(row.x, row.z).waterLevel - row.y : 0;
+    if (deep <= 0) continue;
+    row.y += deep;
+    row.scale = std::max(row.scale - deep / pictured, least);
+  }
   return out;
 }
 

@@ -1,6 +1,7 @@
 #include "program/actions.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "links/pending_link.h"
 #include "program/app.h"
@@ -42,7 +43,7 @@ void resume(App& app, const UiAction&) {
 void endThisRide(App& app, const UiAction&) {
   if (!riding(app)) return;
   endRide(app, RideCounts::yes);
-  if (app.run.quitAfterRide) requestQuit(app);
+  if (std::exchange(app.run.quitAfterRide, false)) requestQuit(app);  // who then stays is free to ride again
 }
 // A ride that could not be saved goes on waiting, with its sheet open.
 void saveRide(App& app, const UiAction& action) {

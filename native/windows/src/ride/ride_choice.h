@@ -77,8 +77,10 @@ class RideChoice {
 
  private:
   void keep() const;
+  void leave(const std::string& road);
 
   Joined joined_;
+  Joined later_;  // a ride whose road was opened before its room: that costs nothing that is on now
   pv::social::RideTarget withCode_;  // the last one, also once it is ridden
   double withCodeAtMs_ = 0;          // since 1970
   std::uint32_t decisions_ = 0;
