@@ -205,7 +205,7 @@ TEST(ant, aPowerSourceThatFellSilent) {
   table.page(2, 17, 11);
   table.now += 4.1;
   EXPECT_TRUE(table.manager.snapshot(table.now).powerStale);
-  EXPECT_EQ(table.manager.snapshot(table.now).powerSource, "trainer");
+  EXPECT_EQ(table.manager.snapshot(table.now).powerSource, pv::PowerSource::trainer);
   table.manager.dismissPowerLoss();
   EXPECT_FALSE(table.manager.snapshot(table.now).powerStale);
   table.page(2, 17, 11);

@@ -196,6 +196,7 @@ TEST(gpx_import, whatDevicesGetWrongIsNoPartOfTheRoad) {
     double metres, height;  // between the lowest place and the highest
   } rows[] = {
       {"home across the start", support::homeAgain(), 0, 5010, 0},
+      {"home past the start", support::homeAgain(5, 400), 0, 5370, 0},
       {"home far below the start", support::homeBelow(70), 0, 5030, 0},
       {"a rest at the turn", support::restAtTheTurn(), 5, 4000, 40},
       {"a receiver that wanders", support::wanderingRest(), 5, 3000, 0},

@@ -92,7 +92,7 @@ std::vector<pv::float3> andBack(std::vector<pv::float3> there) {
   return there;
 }
 
-std::vector<pv::float3> homeAgain() {
+std::vector<pv::float3> homeAgain(float acrossM, float onM) {
   std::vector<pv::float3> made;
   const auto rideTo = [&](float x, float z) {
     const pv::float3 from = made.empty() ? pv::float3{0, 20, 0} : made.back();
@@ -103,8 +103,8 @@ std::vector<pv::float3> homeAgain() {
   };
   rideTo(1250, 0);
   rideTo(1250, -1250);
-  rideTo(30, -1250);
-  rideTo(30, 50);
+  rideTo(acrossM, -1250);
+  rideTo(acrossM, onM);
   return made;
 }
 

@@ -24,7 +24,8 @@ std::vector<pv::float3> crossingAt(float degrees);  // an eight; one pass drifts
 std::vector<pv::float3> andBack(std::vector<pv::float3> there);
 
 // What devices get wrong on level roads.
-std::vector<pv::float3> homeAgain();  // 5 km around and across the start, 6 m higher by drift
+// 5 km around and across the first metres, 6 m higher by drift, and some metres on. The start lies at 10 m.
+std::vector<pv::float3> homeAgain(float acrossM = 30, float onM = 50);
 // 2 km there and back; 8 m higher by a rest of 20 points at the turn
 std::vector<pv::float3> restAtTheTurn();
 std::vector<pv::float3> wanderingRest();  // 3 km; in the middle four rings of 14 m, each 5 m higher

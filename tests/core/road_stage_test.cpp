@@ -320,6 +320,22 @@ TEST(road_stage, asphaltAndPostsStandOnceHoweverOftenARoadIsRidden) {
   });
 }
 
+TEST(road_stage, onlyATurnOnTheSpotIsABreak) {
+  const struct {
+    const char* name;
+    std::vector<pv::float3> points;
+    std::size_t breaks;
+  } rows[] = {{"there and back", support::thereAndBack(), 1},
+              {"five laps", support::fiveLaps(), 0},
+              {"a hairpin of 12°", support::sharpHairpin(12), 0},
+              {"up and down a hairpin of 20°", support::andBack(support::sharpHairpin(20)), 1}};
+  support::forEachRow(rows, [](const auto& row) {
+    const pv::RouteLine road = build(row.points)->roadLine;
+    ASSERT_EQ(road.breaks.size(), row.breaks);
+    for (const float turn : road.breaks) EXPECT_NEAR(turn, road.length() / 2, 10);
+  });
+}
+
 // Posts whose colour isn't seen.
 int buriedPosts(const pv::SceneData& scene, const Built& built) {
   int buried = 0;

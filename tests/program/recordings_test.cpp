@@ -68,20 +68,6 @@ struct Scene {
                      .dump());
   }
 
-  void import(Pc& pc, const std::vector<tools::ArchiveFile>& files) {
-    const std::string path = pc.folder + "/export.zip";
-    const pv::Bytes archive = tools::zipArchive(files);
-    pv::makeParentDirs(path);
-    ASSERT_TRUE(pv::writeFile(path, archive.data(), archive.size()));
-    ASSERT_TRUE(pc.history.startRideImport({path}));
-    ASSERT_TRUE(support::within([&] {
-      pc.turn();
-      return pc.history.importView.state == ImportState::Done;
-    }));
-    pc.clicks.act({.kind = Action::Workout, .text = "import-reset"});
-    pc.turn();
-  }
-
   // Everything comes in, in any order and on any PC; now and then one of them talks to the account.
   void bringIn() {
     enum { signOneIn = service + 1, signTwoIn };
@@ -90,7 +76,7 @@ struct Scene {
     for (const int step : steps) {
       Pc& pc = step == signOneIn ? one : step == signTwoIn ? two : any();
       story += std::to_string(step) + (&pc == &one ? " on one, " : " on two, ");
-      if (step < service) import(pc, made.files[step]);
+      if (step < service) pc.import(made.files[step]);
       if (step >= service && !pc.account->isSignedIn()) pc.signIn("ada");
       if (step == service) pc.trainingLog.connect("my-key");
       if (random() % 2 == 0) any().exchange();
@@ -128,12 +114,12 @@ std::string logOf(const Pc& pc) {
 void everyRideOnce(unsigned seed, int rides, int deleted) {
   Scene scene(seed, rides);
   Pc best(scene.server, scene.home.file("best"), scene.clock);
-  scene.import(best, scene.made.best);
+  best.import(scene.made.best);
   const std::string counted = std::to_string(scene.made.best.size()), all = std::to_string(rides);
   ASSERT_TRUE(logOf(best).starts_with(counted + " rides"));
   const std::string expected = all + logOf(best).substr(counted.size());
 
-  scene.import(scene.late, scene.made.files[scene.random() % 2]);
+  scene.late.import(scene.made.files[scene.random() % 2]);
   scene.bringIn();
   for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), expected) << scene.story;
 
@@ -147,7 +133,7 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   }
   const std::string left = logOf(scene.one);
   EXPECT_TRUE(left.starts_with(std::to_string(rides - deleted) + " rides")) << left;
-  for (const Device device : {phone, computer}) scene.import(scene.any(), scene.made.files[device]);
+  for (const Device device : {phone, computer}) scene.any().import(scene.made.files[device]);
   scene.late.signIn("ada");
   scene.exchange({&scene.one, &scene.two, &scene.late});
   for (const Pc* pc : {&scene.one, &scene.two, &scene.late}) EXPECT_EQ(logOf(*pc), left) << scene.story;

@@ -233,6 +233,9 @@ TEST(ride_session, aRideOnACourseIsSavedAsOne) {
   EXPECT_EQ(record["route_key"].asString(), "course");
   EXPECT_EQ(record["world_id"].asString(), "course");
   EXPECT_NEAR(*record["progress"].asNumber(), 0.9, 0.01);
+  scene.session.remembersPlace = true;
+  scene.ride.laps = 1;  // the second time round
+  EXPECT_NEAR(scene.session.place(scene.ride).value().atM, 2250, 10);
 }
 
 // A kilometre of cooling down stood in the log beside each race.
@@ -432,7 +435,7 @@ TEST(ride_session, theRiderWaitsForTheTrainer) {
   constexpr bool has = true, hasNone = false;
   pvw::SensorRoles silence, watts, lost;
   watts.powerW = 150;
-  watts.powerSource = "trainer";
+  watts.powerSource = pv::PowerSource::trainer;
   lost.powerLost = true;
   pvw::SensorInput input;
   pv::Ride ride;

@@ -98,14 +98,26 @@ struct RiderPc {
     const pv::Bytes fit = tools::fitRide({startS, 1200});
     pv::makeParentDirs(folder + "/ride.fit");
     ASSERT_TRUE(pv::writeFile(folder + "/ride.fit", fit.data(), fit.size()));
-    ASSERT_TRUE(history.startRideImport({folder + "/ride.fit"}));
-    ASSERT_TRUE(within([&] {
+    EXPECT_EQ(read(folder + "/ride.fit"), 1);
+  }
+  int import(const std::vector<tools::ArchiveFile>& files) {
+    const std::string path = folder + "/export.zip";
+    const pv::Bytes archive = tools::zipArchive(files);
+    pv::makeParentDirs(path);
+    EXPECT_TRUE(pv::writeFile(path, archive.data(), archive.size()));
+    return read(path);
+  }
+  // Answers how many rides it has brought.
+  int read(const std::string& path) {
+    EXPECT_TRUE(history.startRideImport({path}));
+    EXPECT_TRUE(within([&] {
       turn();
       return history.importView.state == pvw::ImportState::Done;
     }));
-    EXPECT_EQ(history.importView.imported, 1);
+    const int imported = history.importView.imported;
     clicks.act({.kind = pvw::Action::Workout, .text = "import-reset"});
     turn();
+    return imported;
   }
 
   // "a:here b:account": the log, newest first.

@@ -83,13 +83,21 @@ struct Publisher {
     const pv::Json manifest = pv::readJsonFile(home.file("server/worlds/made/manifest.json"));
     version = pv::jsonStringOr(manifest["version"], "");
     package = pv::jsonStringOr(manifest["packages"].at(0)["url"], "");
+    ascentM = pv::readJsonFile(home.file("server/worlds/made/route.json"))["elevationGain"].asNumber();
   }
   std::vector<std::string> arguments() const { return {"--base", server.url()}; }
 
   support::TemporaryHome home;
   support::StandIn server{home.file("server")};
   std::string version, package;
+  std::optional<double> ascentM;
 };
+
+// Of the road that the page shows.
+std::optional<double> ascentOnPage(const ProgramDriver& program) {
+  const pvw::RouteProfile* profile = program.app->worlds.profile("made");
+  return profile ? std::optional(profile->elevationGain) : std::nullopt;
+}
 
 void openWorld(ProgramDriver& program, const char* id = "made") {
   pvw::App& app = *program.app;
@@ -108,7 +116,7 @@ void look(ProgramDriver& program, const char* id = "made") {
 
 // Who had looked at a road for three seconds could not ride it any more without a network.
 TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
-  enum class Package { comes, missing, stalls };
+  enum class Package { comes, missing, stalls, isForNewerPrograms };
   using enum Package;
   const struct {
     const char* name;
@@ -118,11 +126,13 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
   } rows[] = {{"a newer version", comes, true, true},
               {"its package is missing", missing, true, false},
               {"its package doesn't come", stalls, true, false},
+              {"it needs a newer program", isForNewerPrograms, true, false},
               {"no network after the look", comes, false, false}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     Publisher made;
     const std::string older = made.version, olderPackage = made.package;
+    const std::optional<double> olderAscentM = made.ascentM;
     {
       ProgramDriver program(made.arguments());
       openWorld(program);
@@ -135,6 +145,11 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
     }
     if (row.package == stalls)
       made.server.queue(R"([{"for": "GET )" + made.package + R"(", "delay": 60000, "times": 9}])");
+    if (row.package == isForNewerPrograms) {
+      const std::string file = made.home.file("server/worlds/made/manifest.json");
+      ASSERT_TRUE(pv::writeJsonAtomically(
+          file, pv::readJsonFile(file).set("requires", pv::Json::array().push("snow"))));
+    }
     made.server.takeLog();
     std::optional<ProgramDriver> program(made.arguments());
     look(*program);
@@ -145,11 +160,35 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
       program.emplace(std::vector<std::string>{"--offline"});
       openWorld(*program);
     }
+    if (row.package == comes || row.package == isForNewerPrograms) {  // else only "Ride" can find out
+      EXPECT_TRUE(program->until(
+          [&] { return ascentOnPage(*program) == (row.ridesNewer ? made.ascentM : olderAscentM); }));
+    }
     ride(*program);
     EXPECT_EQ(program->app->stage->worldVersion, row.ridesNewer ? made.version : older);
     const pvw::Store& store = program->app->stores.ride();
     EXPECT_EQ(store.isCached(olderPackage), !row.ridesNewer) << "it only takes room";
   }
+}
+
+// Who left the program open read of the older road until the next start, and rode the newer one with its climbs.
+TEST(road_ahead, aNewerVersionBringsItsRoad) {
+  Publisher made;
+  ProgramDriver program(made.arguments());
+  pvw::App& app = *program.app;
+  openWorld(program);
+  ride(program);
+  pvw::endRide(app, pvw::RideCounts::no);
+  made.publish("sample-pass");
+  openWorld(program);
+  EXPECT_TRUE(program.until([&] { return ascentOnPage(program) == made.ascentM; }));
+
+  app.ui.goHome();
+  made.publish("td-banff-water-start");
+  pvw::startRide(app, {.road = "made"});  // as the start page does, without the road's own
+  ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::riding; }));
+  const auto road = app.stores.ride().localCopy("/worlds/made/route.json");
+  EXPECT_EQ(pv::readJsonFile(road.value_or(""))["elevationGain"].asNumber(), made.ascentM);
 }
 
 // The first picture has to be there at once.

@@ -64,14 +64,19 @@ TEST(shader_library, textsFromAFolderAreNeverMixedWithTheBuiltInOnes) {
   library.shaders.cacheFolder = home.file("cache");
   platform::ShaderCode code;
   EXPECT_FALSE(library.shaders.compile("hud.hlsl", "blit_v", ShaderStage::vertex, code));
-  EXPECT_EQ(library.log.errors.back(), "shader source missing: common.hlsl");
+  EXPECT_EQ(library.log.errors.back(), "shader source missing: common/constants.hlsl");
 
-  ASSERT_TRUE(pv::writeFile(home.file("common.hlsl"), "static const float one = 1;\n\n"));
+  for (const char* name : {"constants", "land", "air", "lamp", "shadows", "light", "riders"}) {
+    const std::string text = std::string("static const float ") + name + " = 1;\n\n";
+    const std::string path = home.file("common/" + std::string(name) + ".hlsl");
+    pv::makeParentDirs(path);
+    ASSERT_TRUE(pv::writeFile(path, text));
+  }
   ASSERT_TRUE(pv::writeFile(home.file("hud.hlsl"), "float4 blit_v() : SV_Position {\n  return on;\n}\n"));
   EXPECT_FALSE(library.shaders.compile("hud.hlsl", "blit_v", ShaderStage::vertex, code));
   EXPECT_NE(library.log.errors.back().find("hud.hlsl:2"), std::string::npos) << library.log.errors.back();
 
-  ASSERT_TRUE(pv::writeFile(home.file("hud.hlsl"), "float4 blit_v() : SV_Position {\n  return one;\n}\n"));
+  ASSERT_TRUE(pv::writeFile(home.file("hud.hlsl"), "float4 blit_v() : SV_Position {\n  return light;\n}\n"));
   EXPECT_TRUE(library.shaders.compile("hud.hlsl", "blit_v", ShaderStage::vertex, code));
   EXPECT_FALSE(pv::isFolder(home.file("cache")));
 }

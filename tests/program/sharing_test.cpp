@@ -200,6 +200,11 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("▶  Ride with its world");
   EXPECT_TRUE(ada.builtWorld.starts_with("gen-"));
 
+  // On a PC that hasn't heard of it a second one was to be ordered.
+  ASSERT_TRUE(pv::writeShareRecord(ada.roads.folder(), road, {}));
+  pvw::openBuildWorld(ada.screen.ui, road, "Hill");
+  ada.waitFor("▶  Ride with its world");
+
   ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);
 
@@ -343,6 +348,14 @@ TEST(sharing, withoutTheListOfWhatIsSharedNothingCanBeSaved) {
   ada.waitFor("○  Not shared");
   ada.click("Chain gang");
   ada.click("Save");
+  ASSERT_TRUE(support::within([&] { return ada.settle(), ada.screen.ui.sheets.empty(); }));
+  ada.screen.draw();
+  const std::string routes = ada.roads.folder(), shared = pv::readShareRecord(routes, road).shareId;
+  ASSERT_TRUE(pv::writeShareRecord(routes, road, {})) << "as on a PC that hasn't heard of it yet";
+  open();
+  ada.waitFor("●  Shared");
+  EXPECT_EQ(pv::readShareRecord(routes, road).shareId, shared);
+  ASSERT_TRUE(pv::writeShareRecord(routes, road, {}));
   server.queue(
       R"([{"for": "GET /social/v1/creations", "status": 503, "times": 99, "body": "{\"error\": {\"message\": \"Back soon.\"}}"}])");
   open();

@@ -128,6 +128,9 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "queued"; }))
       << pc.studio.state.buildMessage;
   EXPECT_TRUE(pc.lands()[0].building);
+  other.rider.ui.showPage(pvw::Page::Studio);  // and stays there
+  ASSERT_TRUE(other.until([&] { return !other.lands().empty(); }));
+  EXPECT_FALSE(other.lands()[0].hasWorld);
   pc.pass(6);
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "running"; }));
   pc.pass(21);
@@ -150,9 +153,8 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   pc.close();
   EXPECT_EQ(pc.lands()[0].world, world) << "the open land's copy must not undo what the builder told";
 
-  other.rider.ui.showPage(pvw::Page::Studio);
-  ASSERT_TRUE(other.until([&] { return !other.lands().empty(); }));
-  EXPECT_EQ(other.lands()[0].world, world);
+  other.pass(61);
+  EXPECT_TRUE(other.until([&] { return other.lands()[0].world == world; }));
 
   pc.ask("delete-world", "", world);
   ASSERT_TRUE(pc.until([&] { return pc.worlds.deleted.contains(world); }));

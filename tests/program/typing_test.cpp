@@ -220,10 +220,11 @@ TEST(typing, theLastOfManySensorsCanBeChosen) {
                         R"({"id":"C0DE00000201","name":"Last trainer","services":["ftms"],"watts":200}]})"));
   setenv("PELVANTIR_RADIO", home.file("room.json").c_str(), 1);
   ProgramDriver program;
-  unsetenv("PELVANTIR_RADIO");
   program.app->ui.openSheet(Sheet::Sensors);
   program.click("Search again");
-  ASSERT_TRUE(program.until([&] { return program.app->services.sensors.devices().size() == 9; }));
+  const bool found = program.until([&] { return program.app->services.sensors.devices().size() == 9; });
+  unsetenv("PELVANTIR_RADIO");  // not before: the service reads it on its own thread
+  ASSERT_TRUE(found);
   program.turns(2);
   EXPECT_FALSE(program.shows("Last trainer  ·  trainer")) << "a window holds seven rows";
   for (int i = 0; i < 12 && !program.shows("Last trainer  ·  trainer"); ++i) {

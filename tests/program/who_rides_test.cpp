@@ -194,6 +194,8 @@ TEST(who_rides, whoseValueHolds) {
       {"of another rider",
        R"({"ftpW": 290, "numbersOf": "1", "unsent": [{"what": "ftp", "rider": "1", "value": 290, "was": 280}]})",
        "{}", "0", "{}"},
+      {"of another rider, whose account never answered",
+       R"({"ftpW": 290, "unsent": [{"what": "ftp", "rider": "1", "value": 290}]})", "{}", "0", "{}"},
   };
   support::forEachRow(rows, [](const auto& row) {
     RiderSettings settings = pvw::readRiderSettings(pv::Json::parse(row.settings));

@@ -1,6 +1,5 @@
 #include "pv/base/dates.h"
 
-#include <chrono>
 #include <ctime>
 
 #include "pv/base/text.h"
@@ -21,24 +20,22 @@ std::optional<int> takeDigits(std::string_view& text, std::size_t count, std::st
   return value;
 }
 
-// Days since 1970-01-01, with years that begin in March.
-double daysOfDate(int year, int month, int day) {
-  year -= month <= 2 ? 1 : 0;
-  const int era = year / 400, yearOfEra = year - era * 400;
-  const int dayOfYear = (153 * (month + (month > 2 ? -3 : 9)) + 2) / 5 + day - 1;
-  return era * 146097.0 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
-}
-
 }  // namespace
+
+// Years begin in March here, so that the leap day ends one.
+std::int64_t daysFromCivil(std::int64_t year, int month, int day) {
+  const std::int64_t y = month <= 2 ? year - 1 : year;
+  const std::int64_t era = (y >= 0 ? y : y - 399) / 400;
+  const std::int64_t yearOfEra = y - era * 400;
+  const std::int64_t dayOfYear = (153 * (month > 2 ? month - 3 : month + 9) + 2) / 5 + day - 1;
+  return era * 146097 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
+}
 
 std::int32_t dayNumber(std::int64_t ms) {
   const std::time_t seconds = ms / 1000;
   std::tm local = {};
   if (ms <= 0 || !localtime_r(&seconds, &local)) return 0;
-  const std::chrono::year_month_day date{std::chrono::year(local.tm_year + 1900),
-                                         std::chrono::month(static_cast<unsigned>(local.tm_mon + 1)),
-                                         std::chrono::day(static_cast<unsigned>(local.tm_mday))};
-  return static_cast<std::int32_t>(std::chrono::sys_days(date).time_since_epoch().count());
+  return static_cast<std::int32_t>(daysFromCivil(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday));
 }
 
 std::string eventTimeText(double ms) {
@@ -57,7 +54,7 @@ std::optional<double> trackTime(std::string_view text) {
              day = takeDigits(text, 2, "T ");
   const auto hour = takeDigits(text, 2, ":"), minute = takeDigits(text, 2, ":"), second = takeDigits(text, 2);
   if (!year || !month || !day || !hour || !minute || !second) return std::nullopt;
-  double seconds = daysOfDate(*year, *month, *day) * 86400 + *hour * 3600 + *minute * 60 + *second;
+  double seconds = static_cast<double>(daysFromCivil(*year, *month, *day)) * 86400 + *hour * 3600 + *minute * 60 + *second;
   if (text.starts_with('.')) {
     text.remove_prefix(1);
     for (double unit = 0.1; !text.empty() && text[0] >= '0' && text[0] <= '9';

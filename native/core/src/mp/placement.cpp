@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pv/math/quaternion.h"
+#include "pv/rider/placement.h"
 #include "pv/route/route_line.h"
 #include "pv/route/traversals.h"
 
@@ -23,10 +24,7 @@ RiderPlacement placeRider(const RouteLine& route, const Rider& rider, float3 fal
   heading = run > 0.01f ? heading * (1 / run) : fallbackHeading;
   const float3 place = {point.x - heading.z * rider.lateral, (point.y + behind.y + ahead.y) / 3,
                         point.z + heading.x * rider.lateral};
-  if (rider.lateralSpeed != 0) {  // a bicycle that changes its lane points there
-    const float drift = std::clamp(rider.lateralSpeed / std::max(1.0f, rider.speed), -0.25f, 0.25f);
-    heading = normalize(float3{heading.x - heading.z * drift, heading.y, heading.z + heading.x * drift});
-  }
+  heading = towardsLane(heading, rider.lateralSpeed, rider.speed);
   const float4 turned = quatFromAxisAngle({0, 1, 0}, std::atan2(-heading.z, heading.x));
   const float4 pitched = quatFromAxisAngle({0, 0, 1}, std::atan2(ahead.y - behind.y, std::max(0.5f, run)));
 

@@ -74,6 +74,12 @@ float4x4 moved(float3 by) {
 
 }  // namespace
 
+float3 towardsLane(float3 heading, float lateralSpeed, float speed) {
+  if (lateralSpeed == 0) return heading;
+  const float drift = std::clamp(lateralSpeed / std::max(1.0f, speed), -0.25f, 0.25f);
+  return normalize(float3{heading.x - drift * heading.z, heading.y, heading.z + drift * heading.x});
+}
+
 RiderFrame placeRider(RiderMotion& motion, const RigMap& rig, const RouteLine& route,
                       const MotionInput& input) {
   const float3 rear = rig.rearHub - float3{0, rig.rearRadius, 0};
@@ -85,10 +91,7 @@ RiderFrame placeRider(RiderMotion& motion, const RigMap& rig, const RouteLine& r
   const float3 way = {frontPoint.x - rearPoint.x, 0, frontPoint.z - rearPoint.z};
   float3 heading = length(way) > 0.2f ? normalize(way) : input.fallbackHeading;
   const auto speed = static_cast<float>(input.speed);
-  if (input.lateralSpeed != 0) {  // a bicycle that changes its lane points there
-    const float drift = std::clamp(input.lateralSpeed / std::max(1.0f, speed), -0.25f, 0.25f);
-    heading = normalize(float3{heading.x - drift * heading.z, heading.y, heading.z + drift * heading.x});
-  }
+  heading = towardsLane(heading, input.lateralSpeed, speed);
 
   float3 anchor = rearPoint;
   float along = 1;

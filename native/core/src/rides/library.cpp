@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pv/base/number.h"
+#include "pv/base/text.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
 #include "pv/rides/store.h"
@@ -145,6 +147,11 @@ std::string freeRideId(const std::string& id, const std::set<std::string>& delet
   std::string free = first;
   for (int number = 2; deleted.contains(free); ++number) free = first + "-" + std::to_string(number);
   return free;
+}
+
+int importNumber(const std::string& id) {
+  const std::vector<std::string> parts = splitText(id, '-');
+  return parts.size() > 3 ? static_cast<int>(parseNumber(parts[3]).value_or(1)) : 1;
 }
 
 }  // namespace pv

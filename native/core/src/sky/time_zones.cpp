@@ -67,14 +67,6 @@ std::int64_t weekday(std::int64_t day) {
 
 }  // namespace
 
-std::int64_t daysFromCivil(std::int64_t year, int month, int day) {
-  const std::int64_t y = month <= 2 ? year - 1 : year;
-  const std::int64_t era = (y >= 0 ? y : y - 399) / 400;
-  const std::int64_t yearOfEra = y - era * 400;
-  const std::int64_t dayOfYear = (153 * (month > 2 ? month - 3 : month + 9) + 2) / 5 + day - 1;
-  return era * 146097 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
-}
-
 std::int64_t nthSunday(std::int64_t year, int month, int n) {
   if (n >= 1) {
     const std::int64_t first = daysFromCivil(year, month, 1);

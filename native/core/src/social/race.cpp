@@ -121,6 +121,16 @@ const RaceCategory* findCategory(const Race& race, std::string_view id) {
   return found == race.categories.end() ? nullptr : &*found;
 }
 
+bool mayJoin(const Race& race, double now) {
+  constexpr double lateMs = 600000;
+  return !race.entered.empty() && !race.result && now >= race.roomOpensAt && now < race.startsAt + lateMs;
+}
+
+bool isPast(const Race& race, double now) {
+  constexpr double goneMs = 3 * 3600000.0;
+  return race.startsAt < now - goneMs;
+}
+
 std::string resultText(const RaceResult& result) {
   std::string text = "You finished ";
   if (const std::int32_t place = result.place.value_or(0); place > 0) {

@@ -164,6 +164,23 @@ std::int64_t trianglesOf(const std::vector<Mesh>& meshes) {
   return indices / 3;
 }
 
+// Where somebody turned round on the spot. The tightest hairpin is wider.
+std::vector<float> turnsOf(const RouteLine& line) {
+  constexpr std::size_t reach = 5;  // positions, about a metre each
+  constexpr float narrowM = 3;
+  std::vector<float> turns;
+  float nearest = narrowM;
+  for (std::size_t i = reach; i + reach < line.positions.size(); ++i) {
+    const float apart = length(line.positions[i + reach] - line.positions[i - reach]);
+    if (apart >= narrowM) nearest = narrowM;
+    if (apart >= nearest) continue;
+    if (nearest == narrowM) turns.emplace_back();
+    turns.back() = line.distances[i];
+    nearest = apart;
+  }
+  return turns;
+}
+
 }  // namespace
 
 std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Json& look,
@@ -188,6 +205,7 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   const ValueNoise noise(seedOf(route.id));
   report("Shaping the ground…");
   const LaidRoad road = layRoad(scene->roadLine);
+  scene->roadLine.breaks = turnsOf(scene->roadLine);
   const RoadRows rows(road);
   RoadGround ground(road.line, ribbon, noise);
   ground.keepBelow(rows);

@@ -51,6 +51,10 @@ bool isWorldId(std::string_view id) {
          id.find("..") == std::string_view::npos;
 }
 
+bool isBuiltWorldId(std::string_view id) {
+  return id.starts_with("gen-");
+}
+
 bool isSharedPath(std::string_view serverPath) {
   constexpr std::string_view folders[] = {"/textures/", "/assets/", "/terrain/", "/landcover/", "/basis/"};
   return serverPath.find("..") == std::string_view::npos && serverPath.find('\\') == std::string_view::npos &&

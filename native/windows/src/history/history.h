@@ -159,6 +159,7 @@ class History {
   void forgetMetrics(const std::vector<std::string>& rideIds);
   void fetchRideFile(const RideRow& row);
   void takeRideFile(const pv::Bytes& bytes, bool isStream);
+  std::string ownerOf(const RideRow& ride) const;
   bool removeCopy(const RideRow& ride);
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();

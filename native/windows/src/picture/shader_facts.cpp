@@ -16,7 +16,7 @@ std::string ShaderFacts::text() const {
   return lines;
 }
 
-// The same record as the shaders' constants, and the same questions as in common.hlsl.
+// The same record as the shaders' constants, and the same questions as in common/constants.hlsl.
 ShaderFacts factsOf(const GpuWorld& world) {
   const pv::FrameUniforms& f = world.look.frame;
   return {.painted = f.e.tone.x > 0.5f,

@@ -6,7 +6,7 @@ namespace pvw {
 
 struct GpuWorld;
 
-// What holds for all pixels of a world as long as it is ridden, as the top of common.hlsl asks for it. A
+// What holds for all pixels of a world as long as it is ridden, as the top of common/constants.hlsl asks for it. A
 // processor that draws goes both ways at every branch of a shader; with the answers written down before, the
 // compiler leaves out the other way.
 struct ShaderFacts {

@@ -12,6 +12,11 @@ namespace pvw {
 
 namespace {
 
+// What stands before the text of every file, in this order.
+constexpr const char* commonFiles[] = {"common/constants.hlsl", "common/land.hlsl",  "common/air.hlsl",
+                                       "common/lamp.hlsl",      "common/shadows.hlsl", "common/light.hlsl",
+                                       "common/riders.hlsl"};
+
 const char* targetName(platform::ShaderStage stage) {
   return stage == platform::ShaderStage::vertex ? "vs_5_0" : "ps_5_0";
 }
@@ -26,7 +31,7 @@ bool ShaderLibrary::source(const std::string& file, std::string& text) const {
     return true;
   }
   for (const pv::EmbeddedFile& embedded : embedded::shaders()) {
-    if (embedded.name != file) continue;
+    if (embedded.name != pv::fileName(file)) continue;
     text.assign(reinterpret_cast<const char*>(embedded.bytes.data()), embedded.bytes.size());
     return true;
   }
@@ -37,7 +42,7 @@ std::vector<ShaderEntry> ShaderLibrary::entries() const {
   std::vector<ShaderEntry> found;
   for (const pv::EmbeddedFile& file : embedded::shaders()) {
     std::string text;
-    if (file.name == "common.hlsl" || !source(std::string(file.name), text)) continue;
+    if (!source(std::string(file.name), text)) continue;
     for (const std::string& line : pv::splitText(text, '\n')) {
       const std::size_t end = line.find('(');
       if (end == std::string::npos || end < 4 || line[0] == ' ' || line[0] == '/') continue;
@@ -53,16 +58,17 @@ std::vector<ShaderEntry> ShaderLibrary::entries() const {
 
 bool ShaderLibrary::compile(const std::string& file, const std::string& entry, platform::ShaderStage stage,
                             platform::ShaderCode& code) {
-  std::string common, own;
-  for (const auto& [name, text] : {std::pair("common.hlsl", &common), std::pair(file.c_str(), &own)}) {
-    if (source(name, *text)) continue;
-    log_.errors.push_back(std::string("shader source missing: ") + name);
-    return false;
+  platform::ShaderSource source = {facts, commonFiles[0], entry, stage};
+  std::vector<std::string> files(std::begin(commonFiles), std::end(commonFiles));
+  files.push_back(file);
+  for (const std::string& each : files) {
+    std::string text;
+    if (!this->source(each, text)) {
+      log_.errors.push_back("shader source missing: " + each);
+      return false;
+    }
+    source.text += "#line 1 \"" + each + "\"\n" + text + "\n";  // messages name the line of the file itself
   }
-  // Line numbers in messages are those of the file itself.
-  const platform::ShaderSource source = {
-      facts + "#line 1 \"common.hlsl\"\n" + common + "\n#line 1 \"" + file + "\"\n" + own, "common.hlsl",
-      entry, stage};
   std::string name;
   if (folder.empty() && !(builtFolder.empty() && cacheFolder.empty())) {
     name = platform::shaderFileName(source);

@@ -14,7 +14,7 @@ struct ShaderEntry {
   platform::ShaderStage stage = platform::ShaderStage::vertex;
 };
 
-// The program's shaders: HLSL text that it carries, behind common.hlsl. Its byte code is made when the program is built;
+// The program's shaders: HLSL text that it carries, behind those in common/. Its byte code is made when the program is built;
 // what is missing there is compiled on first use and kept. Each renderer has one.
 class ShaderLibrary {
  public:

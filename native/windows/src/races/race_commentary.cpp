@@ -5,7 +5,6 @@
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/commentary/race_link.h"
-#include "pv/world/files.h"
 #include "ride/ride_hud.h"
 #include "toolbox/rider_file.h"
 
@@ -13,17 +12,6 @@ namespace pvw {
 namespace {
 
 constexpr std::size_t mostWaiting = 4;
-
-// A damaged file is moved aside, so that the next save doesn't end what could still be rescued from it.
-pv::Json readKept(const std::string& path) {
-  pv::Bytes bytes;
-  constexpr std::size_t limit = 16 << 20;
-  if (!pv::readFileLimited(path, limit, bytes)) return {};
-  std::string error;
-  const pv::Json document = pv::Json::parse(bytes.data(), bytes.size(), &error);
-  if (!error.empty()) pv::moveAside(path);
-  return document;
-}
 
 }  // namespace
 
@@ -93,14 +81,13 @@ void RaceCommentary::show(HudRace& hud, double now, bool wanted) {
 
 pv::commentary::HeardLines RaceCommentary::heard() const {
   if (folder.empty()) return {};
-  return pv::commentary::readHeardLines(readKept(pv::joinPath(folder, "commentary-heard.json")));
+  return pv::commentary::readHeardLines(readRiderFileAt(pv::joinPath(folder, "commentary-heard.json")));
 }
 
 void RaceCommentary::saveHeard() {
   if (folder.empty() || !engine_) return;
-  // The next save writes all of it again.
-  (void)pv::writeJsonAtomically(pv::joinPath(folder, "commentary-heard.json"),
-                                pv::commentary::writeHeardLines(engine_->speaker().heard()));
+  keepRiderFileAt(pv::joinPath(folder, "commentary-heard.json"),
+                  pv::commentary::writeHeardLines(engine_->speaker().heard()).dump());
 }
 
 std::string RaceCommentary::tourFile(const std::string& rider) const {
@@ -108,19 +95,19 @@ std::string RaceCommentary::tourFile(const std::string& rider) const {
 }
 
 void RaceCommentary::forgetRider(const std::string& rider) {
-  if (!folder.empty()) (void)pv::removeFile(tourFile(rider));
+  if (!folder.empty()) (void)removeRiderFileAt(tourFile(rider));
 }
 
 std::vector<pv::commentary::TourHistoryStage> RaceCommentary::tourHistory() const {
   if (folder.empty()) return {};
-  return pv::commentary::readTourHistory(readKept(tourFile(rider_)));
+  return pv::commentary::readTourHistory(readRiderFileAt(tourFile(rider_)));
 }
 
 void RaceCommentary::appendTourHistory(pv::commentary::TourHistoryStage stage) {
   if (folder.empty()) return;
   std::vector<pv::commentary::TourHistoryStage> stages = tourHistory();
   pv::commentary::addToHistory(stages, std::move(stage));
-  (void)pv::writeJsonAtomically(tourFile(rider_), pv::commentary::writeTourHistory(stages));
+  keepRiderFileAt(tourFile(rider_), pv::commentary::writeTourHistory(stages).dump());
   saveHeard();
 }
 

@@ -133,7 +133,8 @@ bool RaceRide::takeFieldAnew(const pv::RouteLine& road) {
   commentary.beginRace(rider_.lastId());
   RaceStart start;
   startJoined(start);
-  return startField(std::move(start), road);
+  (void)startField(std::move(start), road);
+  return true;
 }
 
 void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course) {

@@ -21,7 +21,7 @@ double SensorInput::missingFor(double now) const {
 }
 
 PowerFrom SensorInput::sourceOf(const SensorRoles& roles, bool powerMayCome) const {
-  if (roles.powerW) return roles.powerSource == "trainer" ? PowerFrom::trainer : PowerFrom::powerMeter;
+  if (roles.powerW) return roles.powerSource == pv::PowerSource::trainer ? PowerFrom::trainer : PowerFrom::powerMeter;
   // What a sensor was to the last ride is nothing to this one.
   if (roles.powerLost && heard_) return PowerFrom::lost;
   return powerMayCome && waits_ ? PowerFrom::awaited : PowerFrom::simulated;

@@ -26,7 +26,7 @@ struct Worlds;
 // friends by a code, or with a group. Main thread; its requests run on a worker of its own.
 class RoomsUi {
  public:
-  RoomsUi(RideChoice& choice, const Rider& rider, const Worlds& worlds, YourRoads& roads,
+  RoomsUi(RideChoice& choice, const Rider& rider, Worlds& worlds, YourRoads& roads,
           const KnownRoads& knownRoads, Ui& ui, ClientLog& log)
       : choice_(choice),
         rider_(rider),
@@ -72,7 +72,7 @@ class RoomsUi {
 
   RideChoice& choice_;
   const Rider& rider_;
-  const Worlds& worlds_;
+  Worlds& worlds_;
   YourRoads& roads_;
   const KnownRoads& knownRoads_;
   Ui& ui_;

@@ -214,7 +214,7 @@ SensorRoles Sensors::Impl::roles() {
   roles.cadenceRpm = cadenceNow;
   roles.heartRateBpm = heartRateNow;
   if (powerState != PowerState::simulated)
-    roles.powerSource = powerKind == PowerState::trainer ? "trainer" : "power meter";
+    roles.powerSource = powerKind == PowerState::trainer ? pv::PowerSource::trainer : pv::PowerSource::powerMeter;
   const BleDevice* trainer = find(choice.trainerId);
   if (trainer && trainer->status == LinkStatus::connected &&
       trainer->session.protocol != ControlProtocol::none)

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "pv/sensors/primary_choice.h"
+
 // What the ride and the screens read of trainer and sensors.
 namespace pvw {
 
@@ -12,9 +14,9 @@ class TrainerAndSensors;
 // The rider's current figures and where they come from. Empty is what nobody measures.
 struct SensorRoles {
   std::optional<double> powerW, cadenceRpm, heartRateBpm;
-  bool powerLost = false;   // a sensor drove the ride and fell silent
-  std::string powerSource;  // "trainer", "power meter" or empty
-  std::string control;      // the protocol that steers the trainer: "FTMS", "Wahoo", "FE-C", "none"; or empty
+  bool powerLost = false;  // a sensor drove the ride and fell silent
+  pv::PowerSource powerSource = pv::PowerSource::none;
+  std::string control;  // the protocol that steers the trainer: "FTMS", "Wahoo", "FE-C", "none"; or empty
 
   // Takes from other what is missing here.
   void mergeFrom(const SensorRoles& other);

@@ -76,7 +76,7 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
   if (worlds["me"]["staff"].asBool().value_or(false)) {
     for (const auto& [world, count] : std::map(placed)) {
       const std::string name = hub.knownRoads.titleOf(world, "");
-      if (count > 0 && !world.starts_with("gen-")) add(world, name.empty() ? world : name, "Official", "");
+      if (count > 0 && !pv::isBuiltWorldId(world)) add(world, name.empty() ? world : name, "Official", "");
     }
   }
   for (const pv::Json& item : items.items()) {
@@ -106,7 +106,7 @@ std::vector<BuiltRoad> readRoads(const pv::Json& worlds) {
                        .parts = {}};
     for (const pv::Json& part : road["stages"].items())
       if (const std::string id = pv::jsonStringOr(part, ""); pv::isWorldId(id)) built.parts.push_back(id);
-    if (pv::isWorldId(built.id) && built.id.starts_with("gen-") && !built.parts.empty())
+    if (pv::isWorldId(built.id) && pv::isBuiltWorldId(built.id) && !built.parts.empty())
       roads.push_back(std::move(built));
   }
   return roads;

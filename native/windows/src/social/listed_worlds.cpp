@@ -2,6 +2,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "pv/world/cache.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "social/social_hub.h"
@@ -9,13 +10,6 @@
 #include "worlds/worlds.h"
 
 namespace pvw {
-namespace {
-
-bool isBuilt(const std::string& world) {
-  return world.starts_with("gen-");
-}
-
-}  // namespace
 
 const pv::WorldEntry* listedWorld(const SocialHub& hub, const std::string& id) {
   const std::int32_t index = hub.worlds.list.indexOf(id);
@@ -61,10 +55,10 @@ std::vector<OwnWorldEntry> roadWorlds(const SocialState& state) {
            .part = true});
   }
   for (const CreationRow& made : state.creations.rows)
-    if (made.isWorld && isBuilt(made.worldId))
+    if (made.isWorld && pv::isBuiltWorldId(made.worldId))
       worlds.push_back({.id = made.worldId, .title = made.title, .subtitle = made.audience, .owner = "you"});
   for (const pv::social::TourRoad& road : state.tours.roads)
-    if (isBuilt(road.world))
+    if (pv::isBuiltWorldId(road.world))
       worlds.push_back({.id = road.world,
                         .title = road.title,
                         .subtitle = road.mine ? "Built by you" : "Built by " + road.creatorName,

@@ -7,6 +7,7 @@
 #include "pv/base/ids.h"
 #include "pv/base/text.h"
 #include "pv/tiles/land_noise.h"
+#include "pv/world/cache.h"
 #include "roads/known_roads.h"
 #include "social/social_hub.h"
 #include "studio/land_editor.h"
@@ -228,7 +229,7 @@ void KeptLands::removeHere(const std::string& id) {
 }
 
 void KeptLands::removeWorld(const std::string& world, std::function<void()> then) {
-  if (!world.starts_with("gen-")) return;  // nobody's own
+  if (!pv::isBuiltWorldId(world)) return;  // nobody's own
   removeFromAccount("world", idPath("/worlds/", world), [this, world, then = std::move(then)] {
     for (tile::TileDoc& doc : list()) {
       if (std::ranges::count(worldsOf(doc), world) == 0) continue;

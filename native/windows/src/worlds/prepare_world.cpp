@@ -68,7 +68,8 @@ class Preparation {
       if (!faultForRider_.empty()) sink_.explain(faultForRider_);
       return std::move(world_);
     }
-    if (input_.keepRoute) QuietFiles(store_, newest_).fetch(pv::worldPath(id_, "route.json"), true);
+    // The ride takes its climbs from there, and who goes on from the start page has opened no page.
+    if (input_.keepRoute || whole_) QuietFiles(store_, newest_).fetch(pv::worldPath(id_, "route.json"), true);
     if (newest_) store_.keepOnly(id_, world_.manifest);
     return std::move(world_);
   }

@@ -2,14 +2,16 @@
 
 #include "ui/ui.h"
 #include "ui/ui_numbers.h"
+#include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
 
-void openWorldPage(const Worlds& worlds, Ui& ui, std::int32_t index) {
+void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index) {
   if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
   const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
   if (ui.page == Page::Ride || ui.page == Page::Loading) return;  // an answer that came late
+  askForRouteAnew(worlds, world.id);
   ui.page == Page::Route ? void(ui.at(Page::Route).id = world.id) : ui.open(Page::Route, world.id);
 }
 

@@ -7,6 +7,6 @@ class Ui;
 struct Worlds;
 
 // Opens a world's page. The index is the one that the rider saw: call it before the list changes.
-void openWorldPage(const Worlds& worlds, Ui& ui, std::int32_t index);
+void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index);
 
 }  // namespace pvw

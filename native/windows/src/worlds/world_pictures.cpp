@@ -86,6 +86,7 @@ void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSiz
 void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgency) {
   const std::string key = routeKey(worldId);
   if (!worlds.store || !pv::isWorldId(worldId) || worlds.asked.contains(key)) return;
+  if (worlds.profile(worldId)) urgency = Urgency::whenIdle;  // the page shows one already
   Store& store = *worlds.store;
   const pv::DetailTier tier = worlds.lowTier ? pv::DetailTier::low : pv::DetailTier::high;
   if (const auto* stages = stagesOf(worlds, worldId))
@@ -98,6 +99,10 @@ void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgen
 bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {
   const bool offline = worlds.store && worlds.store->offline && worlds.profile(worldId);
   return offline || worlds.unanswered.contains(routeKey(worldId));
+}
+
+void askForRouteAnew(Worlds& worlds, const std::string& worldId) {
+  worlds.asked.erase(routeKey(worldId));
 }
 
 void forgetWorldRoute(Worlds& worlds, const std::string& worldId) {

@@ -4,8 +4,8 @@
 #include "pv/world/world_list.h"
 #include "worlds/world_jobs.h"
 
-// Requests of the pages, cheap enough for every frame: each picture, route and catalogue is fetched once in a
-// run, and again when the network was gone. The answers arrive as world events.
+// Requests of the pages, cheap enough for every frame: each picture and catalogue is fetched once in a run, a route
+// with each opening of its page, and all again when the network was gone. The answers arrive as world events.
 namespace pvw {
 
 struct Worlds;
@@ -15,6 +15,8 @@ enum class Urgency { whenIdle, next };  // next: before all that waits
 void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSize size,
                          Urgency urgency = Urgency::whenIdle);
 void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgency = Urgency::whenIdle);
+// "Ride" fetches the newest version: a page has to show that one's road too. What is known stays until it has come.
+void askForRouteAnew(Worlds& worlds, const std::string& worldId);
 void forgetWorldRoute(Worlds& worlds, const std::string& worldId);       // it is another one now
 bool routeUnanswered(const Worlds& worlds, const std::string& worldId);  // for want of a network
 // Whether it rides without the network; asked anew with each call, since that changes.

@@ -43,6 +43,9 @@ struct RiderFrame {
   MotionState motion;
 };
 
+// A bicycle that changes its lane points there. lateralSpeed: to the right; both m/s.
+float3 towardsLane(float3 heading, float lateralSpeed, float speed);
+
 // Puts both tyres on the road and moves the rider on by one frame.
 RiderFrame placeRider(RiderMotion& motion, const RigMap& rig, const RouteLine& route,
                       const MotionInput& input);

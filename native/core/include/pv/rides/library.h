@@ -45,5 +45,6 @@ struct RideLibrary {
 // An import's id is made of its ride, so a removed one would come back as what was deleted: it takes the next
 // id, with "-2" and so on. By the deletions alone, since two PCs that import one file must agree on it.
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted);
+int importNumber(const std::string& id);  // 1 without a number behind it
 
 }  // namespace pv

@@ -6,6 +6,8 @@
 // Which of the rider's connected sensors does what.
 namespace pv {
 
+enum class PowerSource { none, powerMeter, trainer };
+
 struct PrimaryCandidate {
   std::string id;
   bool connected = false;

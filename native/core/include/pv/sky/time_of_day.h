@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pv/base/dates.h"
 #include "pv/sky/astronomy.h"
 
 // Which instant the sky shows: clocks, the road's time zone, the day's events, and the way from one hour to
@@ -21,8 +22,8 @@ double roadUtcOffset(const Place& place, double instant);  // minutes, daylight 
 enum class DaylightRule : std::uint8_t { never, northAmerica, europe, australia, newZealand };
 bool isDaylightSaving(DaylightRule rule, double instant, double offsetMinutes);
 
-std::int64_t daysFromCivil(std::int64_t year, int month, int day);  // since 1970
-std::int64_t nthSunday(std::int64_t year, int month, int n);        // as such a day; n = 0: the last one
+using pv::daysFromCivil;
+std::int64_t nthSunday(std::int64_t year, int month, int n);  // as such a day; n = 0: the last one
 
 struct SunEvents {
   std::optional<double> dawn, dusk;

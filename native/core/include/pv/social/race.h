@@ -49,6 +49,8 @@ struct Race {
 std::optional<Race> readRace(const Json& race);
 std::optional<RaceResult> readRaceResult(const Json& result);             // none without a time
 const RaceCategory* findCategory(const Race& race, std::string_view id);  // null when it has none of this id
+bool mayJoin(const Race& race, double now);  // the rider has entered, the room is open and the start not long past
+bool isPast(const Race& race, double now);   // so long after its start nobody looks for it any more
 std::string raceHostLabel(const Race& race);                              // "Your race", the group's name
 std::string resultText(const RaceResult& result);                         // "You finished 3rd of 12 in 41:22"
 

@@ -4,7 +4,7 @@
 #include "pv/math/matrix.h"
 #include "pv/math/vector.h"
 
-// The two constant blocks that every world shader reads, byte for byte as common.hlsl declares them. A
+// The two constant blocks that every world shader reads, byte for byte as common/constants.hlsl declares them. A
 // comment after a member names what its components hold, x to w. Colours are linear.
 namespace pv {
 

@@ -6,6 +6,7 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "pv/world/cache.h"
 #include "ride/ride_choice.h"
 #include "ride/ride_hud.h"
 #include "roads/known_roads.h"
@@ -105,7 +106,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
   const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
   const TextEntry& power = impl.text(powerLine(frame), {.size = 16 * s, .maxWidth = room, .wrap = true});
   const bool sky = frame.sky && !frame.sky->savedLight.empty();
-  const bool own = world.virtualWorld && world.id.starts_with("gen-") &&
+  const bool own = world.virtualWorld && pv::isBuiltWorldId(world.id) &&
                    (world.owner.empty() || world.owner == "you") && ui.hasSheet(Sheet::DeleteLand);
   const float startsAt = 86 * s + here.height + power.height;
   const bool built = frame.community && frame.community->available;

@@ -97,8 +97,7 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       dialogFrame(impl, "Settings", 620, head + foot + extra + pitch * count, {.inset = 32, .titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w;
 
-  // In a small window the rows stand closer together.
-  const float step = std::min(pitch, (dialog.panel.h / s - head - foot - extra) / count) * s;
+  const float step = sheetRowPitch(impl, dialog.panel, pitch, head + foot + extra, count) * s;
   float y = dialog.panel.y + head * s;
   const SettingRow* chosen = nullptr;
   bool headed = false;

@@ -81,8 +81,7 @@ void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.label(line, dialog.content.x, panel.y + 74 * s, {.size = 15.5f * s, .maxWidth = dialog.content.w},
              faded(ink, 0.6f));
 
-  // In a small window the rows stand closer together.
-  const float step = std::min(pitch, (panel.h / s - head - foot) / std::max(count, 1.0f));
+  const float step = sheetRowPitch(impl, panel, pitch, head + foot, count);
   RowList list(impl, dialog.content.x, panel.y + (head - 32) * s, dialog.content.w, step * 56 / pitch,
                step * 8 / pitch);
   const HubRow* chosen = nullptr;

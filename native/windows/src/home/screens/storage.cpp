@@ -106,8 +106,7 @@ void drawStorage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       x, dialog.panel.y + 116 * s, w, 15 * s, told ? secondaryText : faded(ink, 0.6f));
   impl.sectionLabel("DOWNLOADED WORLDS", x + 4 * s, dialog.panel.y + 202 * s, faded(ink, 0.62f));
 
-  // In a small window the rows stand closer together.
-  const float step = std::min(pitch, (dialog.panel.h / s - head - foot - below) / rows) * s;
+  const float step = sheetRowPitch(impl, dialog.panel, pitch, head + foot + below, rows) * s;
   float y = dialog.panel.y + head * s;
   if (view.listed && count == 0)
     impl.label("No worlds are kept on this PC.", x, y + 14 * s, {.size = 16 * s}, faded(ink, 0.6f));

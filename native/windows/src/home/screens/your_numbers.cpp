@@ -64,8 +64,7 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   };
   line("Used by every ride, every pace plan and the coach.", 16, 0.6f, 36);
 
-  // In a small window the rows stand closer together.
-  const float step = std::min(pitch, (panel.h / s - others - extra) / rows) * s;
+  const float step = sheetRowPitch(impl, panel, pitch, others + extra, rows) * s;
   const auto number = [&](std::string_view label, const std::string& value, const char* command, double by) {
     stepperRow(impl, label, value, command, by, {x, y, w, step * 52 / pitch});
     y += step;

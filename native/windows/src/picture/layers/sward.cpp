@@ -204,7 +204,8 @@ void addCells(const std::vector<Sods>& found, std::size_t ring, std::vector<Sod>
   for (const Sods& sods : found)
     for (const Sod& sod : sods[ring])
       order.emplace_back(keyOf(sod.corners[0].at.x, sod.corners[0].at.z, rings[ring].cellM), &sod);
-  std::ranges::sort(order);
+  // Within a square in the land's order: by their numbers tufts look the same each time they are cut.
+  std::ranges::stable_sort(order, {}, &std::pair<std::uint64_t, const Sod*>::first);
   for (std::size_t i = 0; i < order.size(); i++) {
     if (i == 0 || order[i].first != order[i - 1].first)
       field.cells.push_back({{static_cast<std::uint32_t>(sorted.size()), 0, {}}});

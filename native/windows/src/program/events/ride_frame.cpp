@@ -171,7 +171,8 @@ void refreshRideView(App& app) {
   }
   model.hud.race = app.raceRide.view();
   model.summary.race = app.raceRide.finished();
-  model.hud.stageEnd = app.stages.view();
+  // Nobody is promised a next stage that his workout keeps him from.
+  model.hud.stageEnd = behindTheLine(app) == BehindTheLine::sameRoad ? HudStageEnd() : app.stages.view();
   model.hud.room = app.multiplayer.view();
 }
 

@@ -16,16 +16,6 @@ double raceClock() {
   return static_cast<double>(platform::nowMs());
 }
 
-bool mayJoin(const pv::social::Race& race, double now) {
-  constexpr double lateMs = 600000;
-  return !race.entered.empty() && !race.result && now >= race.roomOpensAt && now < race.startsAt + lateMs;
-}
-
-bool isPast(const pv::social::Race& race, double now) {
-  constexpr double goneMs = 3 * 3600000.0;
-  return race.startsAt < now - goneMs;
-}
-
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial) {
   const auto road = std::ranges::find(state.worldChoices, race.world, &SocialChoice::id);
   return joinDots({road == state.worldChoices.end() ? "" : road->name,

@@ -14,10 +14,6 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 // --- how far a race is ---
 
 double raceClock();  // now, milliseconds since 1970
-// The rider has entered, the room is open and the start not long past.
-bool mayJoin(const pv::social::Race& race, double now);
-// So long after its start nobody looks for it any more.
-bool isPast(const pv::social::Race& race, double now);
 // The race's road, if this PC knows it, and how long it is.
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial);
 // The way to the rider's numbers, where a category is missing: a row with this text. True: return at once.

@@ -92,8 +92,7 @@ void pauseMenu(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                secondaryText, Align::Centre);
   }
 
-  // In a small window the rows stand closer together.
-  const float step = std::min(pitch * s, (panel.h - (head + foot) * s) / count);
+  const float step = sheetRowPitch(impl, panel, pitch, head + foot, count) * s;
   UiRect rect{dialog.content.x, panel.y + head * s, dialog.content.w, step * 56 / pitch};
   const PauseRow* pressed = nullptr;
   for (const PauseRow& row : rows) {

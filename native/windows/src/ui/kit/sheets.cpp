@@ -38,6 +38,10 @@ int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButt
   return clicked;
 }
 
+float sheetRowPitch(const Ui::Impl& impl, const UiRect& panel, float wanted, float others, float rows) {
+  return std::min(wanted, (panel.h / impl.scale - others) / std::max(rows, 1.0f));
+}
+
 bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label, float width, float height,
                  float fromBottom) {
   const float s = impl.scale;

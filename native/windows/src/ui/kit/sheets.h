@@ -20,6 +20,10 @@ struct Dialog {
 Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float height,
                    const DialogLook& look = {});
 
+// From one row of a sheet to the next, in units: in a small window they stand closer together. others: what else the
+// panel holds.
+float sheetRowPitch(const Ui::Impl& impl, const UiRect& panel, float wanted, float others, float rows);
+
 struct FooterButton {
   std::string_view label;
   ButtonStyle style = ButtonStyle::Secondary;

@@ -11,6 +11,7 @@
 #include "pv/base/sha256.h"
 #include "pv/base/text.h"
 #include "pv/world/cache.h"
+#include "pv/world/package_tiers.h"
 #include "rider/rider.h"
 #include "toolbox/network.h"
 #include "worlds/store/partial_files.h"
@@ -100,6 +101,17 @@ bool Store::shippedServes(const std::string& worldId) const {
   });
 }
 
+// A newer version that waits, unless this program can't ride it: then it is no news, for a page or for a ride.
+std::optional<std::string> Store::newestCopy(const std::string& serverPath) const {
+  const std::string worldId = pv::worldOfDocument(serverPath);
+  std::string newer = pv::newerPath(cacheRoot_, serverPath);
+  if (worldId.empty() || !pv::isFile(newer)) return localCopy(serverPath);
+  const pv::Json manifest = pv::readJsonFile(pv::newerPath(cacheRoot_, manifestPath(worldId)));
+  const bool rides =
+      pv::unmetRequirements(pv::readManifest(manifest).required, pv::supportedFeatures()).empty();
+  return rides ? std::optional(std::move(newer)) : localCopy(serverPath);
+}
+
 std::string Store::placeFor(const std::string& serverPath, const std::string& arrived) const {
   const std::string worldId = pv::worldOfDocument(serverPath);
   if (worldId.empty()) return cachePath(serverPath);
@@ -168,10 +180,8 @@ std::optional<std::string> Store::fetchPackage(const std::string& serverPath, co
     lastError = "network: request: stopped (" + serverPath + ")";
     return localCopy(serverPath);
   }
-  if (use.waited()) {
-    if (std::string newer = pv::newerPath(cacheRoot_, serverPath); pv::isFile(newer)) return newer;
-    if (auto justFetched = localCopy(serverPath)) return justFetched;
-  }
+  if (use.waited())
+    if (auto justFetched = newestCopy(serverPath)) return justFetched;
 
   const bool hasOther = present.has_value() || how.hasOther, quiet = how.quiet || hasOther;
   // Patience once: a world asks for dozens of files, and each would wait more than a minute again.
@@ -191,7 +201,7 @@ std::optional<std::string> Store::fetchPackage(const std::string& serverPath, co
 
 std::optional<std::string> Store::takeIntoCache(const std::string& serverPath, const std::string& partial,
                                                 double startedSeconds) {
-  std::string path = placeFor(serverPath, partial);
+  const std::string path = placeFor(serverPath, partial);
   pv::makeParentDirs(path);
   if (!pv::replaceOnDisk(partial, path)) {
     lastError =
@@ -207,7 +217,7 @@ std::optional<std::string> Store::takeIntoCache(const std::string& serverPath, c
     report(
         "net-package",
         pv::Json::object().set("url", serverPath).set("bytes", size).set("ms", pv::toInt64(seconds * 1000)));
-  return path;
+  return newestCopy(serverPath);
 }
 
 }  // namespace pvw

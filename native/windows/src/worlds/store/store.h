@@ -117,6 +117,7 @@ class Store : public pv::Files {
   bool reachable(const std::string& serverPath) const;
   void report(const char* name, const pv::Json& fields) const;
   bool shippedServes(const std::string& worldId) const;
+  std::optional<std::string> newestCopy(const std::string& serverPath) const;
   std::string placeFor(const std::string& serverPath, const std::string& arrived) const;
   std::optional<std::string> takeIntoCache(const std::string& serverPath, const std::string& partial,
                                            double startedSeconds);

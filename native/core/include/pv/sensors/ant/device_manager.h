@@ -11,6 +11,7 @@
 #include "pv/sensors/ant/message.h"
 #include "pv/sensors/ant/pages.h"
 #include "pv/sensors/event_queue.h"
+#include "pv/sensors/primary_choice.h"
 
 namespace pv::ant {
 
@@ -41,7 +42,7 @@ struct AntReading {
   bool powerStale = false;      // the source has given power and fell silent
   bool trainerPresent = false;  // and can be steered
   double power = 0, cadence = 0, heartRate = 0;
-  std::string powerSource;  // "power meter", "trainer" or empty
+  PowerSource powerSource = PowerSource::none;
 };
 
 // Everything that is said to and by one ANT stick: sets it up, keeps a channel open for each kind of device,
