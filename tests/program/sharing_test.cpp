@@ -7,12 +7,12 @@
 #include "pv/route/road_share.h"
 #include "pv/training/workout_library.h"
 #include "pv/world/files.h"
+#include "rider/share_to_groups.h"
 #include "rooms/room_requests.h"
 #include "social/social_hub.h"
 #include "social/social_ui.h"
 #include "standin/standin.h"
 #include "studio/screens/studio_screens.h"
-#include "ui/navigation.h"
 #include "ui/ui_numbers.h"
 #include "wait.h"
 

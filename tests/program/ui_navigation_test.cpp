@@ -1,6 +1,7 @@
 #include <vector>
 
 #include "program/captures/sample_rider.h"
+#include "ride/screens/ride_screen.h"
 #include "ui/header.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_numbers.h"
@@ -28,20 +29,23 @@ void askFirst(Ui& ui, Ui::Impl&) {
   ui.openSheet(Sheet::DeleteWorkout);
 }
 
+// The program's, with less to draw.
 const Registry& screens() {
   static const Registry all = [] {
     ScreenFamily family;
-    for (int page = 0; page <= 16; ++page) {
-      const bool hub = page >= 10 && page <= 13;
-      family.pages.push_back({.number = static_cast<Page>(page),
-                              .draw = page == 0 ? drawHeader : drawButtons,
-                              .shownWhen = hub ? trainingLoaded : nullptr,
-                              .otherwise = Otherwise::Leave});
+    for (PageRecord page : allScreens().pages) {
+      page.draw = page.number == Page::Home ? drawHeader : drawButtons;
+      if (page.shownWhen != trainingLoaded) page.shownWhen = nullptr;
+      family.pages.push_back(page);
     }
     for (const Sheet sheet :
          {Sheet::Pause, Sheet::Shortcuts, Sheet::RideComplete, Sheet::EndRide, Sheet::Sensors, Sheet::SignIn,
-          Sheet::GroupTools, Sheet::DeleteWorkout, Sheet::PowerLost, Sheet::SettingsHub})
-      family.sheets.push_back({.number = sheet, .draw = drawNothing});
+          Sheet::GroupTools, Sheet::DeleteWorkout, Sheet::PowerLost, Sheet::SettingsHub}) {
+      SheetRecord record = *allScreens().find(sheet);
+      record.draw = drawNothing;
+      record.shownWhen = nullptr;
+      family.sheets.push_back(record);
+    }
     family.sheets.push_back({.number = Sheet::WorkoutEditor, .draw = drawEditor, .leave = askFirst});
     return Registry({family});
   }();
@@ -193,7 +197,7 @@ TEST(ui_navigation, rideKeysHoldTheSimulatedPower) {
   driver.draw();
   EXPECT_TRUE(driver.key(platform::keyUp));
   EXPECT_EQ(driver.actions(), "11");
-  driver.ui.impl->simPowerMode = false;
+  driver.ui.impl->state<RideScreen>().simulatedPower = false;
   EXPECT_TRUE(driver.key(platform::keyUp));
   EXPECT_EQ(driver.actions(), "");
 }

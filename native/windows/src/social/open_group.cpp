@@ -48,7 +48,7 @@ const std::string& currentGroupId(const SocialState& state) {
 
 bool mayLeavePage(const Ui& ui) {
   const bool here = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events;
-  return isSocialSheet(ui.topSheet()) || (here && ui.mayInterrupt());
+  return topSheetOf(ui).ofCommunity || (here && ui.mayInterrupt());
 }
 
 namespace {

@@ -211,7 +211,7 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
 
 void SocialHub::answer(RequestNumber request, Outcome::State how) const {
   const bool closes = how == Outcome::Done && closesDialog(ui, request);
-  ui.answer(request, {how, isSocialSheet(ui.topSheet()) && !closes ? "" : state.message});
+  ui.answer(request, {how, topSheetOf(ui).ofCommunity && !closes ? "" : state.message});
 }
 
 void SocialHub::log(const char* name, const pv::Json& fields) const {
@@ -236,7 +236,7 @@ void SocialHub::pump(bool mayAskAgain) {
   mayAskAgain_ = mayAskAgain;
   if (started_) state.signedIn = rider.signedIn();
   request_ = 0;  // what answers lead to was asked for by nobody
-  const bool dialog = isSocialSheet(ui.topSheet());
+  const bool dialog = topSheetOf(ui).ofCommunity;
   // What came of an earlier request is no news to a dialog that has just opened.
   if (std::exchange(sheetsSeen_, ui.sheets.size()) < ui.sheets.size() && dialog) state.message.clear();
   // For a dialog that has just opened: while it is there its list stays as it is.

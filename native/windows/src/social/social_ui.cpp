@@ -42,7 +42,7 @@ void SocialUi::followAnswer(Ui& ui) {
   if (state != Outcome::Done) return;
   ui.popSheet();
   ui.openSheet(next);
-  if (!text.empty() && !isSocialSheet(ui.topSheet())) ui.tell(text);
+  if (!text.empty() && !topSheetOf(ui).ofCommunity) ui.tell(text);
 }
 
 bool closesDialog(const Ui& ui, RequestNumber request) {
@@ -54,6 +54,11 @@ RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next) {
   const RequestNumber request = ui.ask(std::move(action));
   ui.impl->state<SocialUi>().asked = {ui.topSheet(), next, request};
   return request;
+}
+
+void leaveToGroups(Ui& ui, Ui::Impl&) {
+  go(ui, Page::Groups, Way::Tab);
+  ui.post(Action::SocialBack);
 }
 
 }  // namespace pvw

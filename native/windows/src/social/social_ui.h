@@ -33,4 +33,6 @@ void openRace(Ui& ui, std::string_view raceId);
 void openNewGroup(Ui& ui);
 void openJoinByInvitation(Ui& ui);
 
+void leaveToGroups(Ui& ui, Ui::Impl& impl);  // of a group, and of the events
+
 }  // namespace pvw

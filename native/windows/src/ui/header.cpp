@@ -26,34 +26,6 @@ constexpr TabRow tabs[] = {{Tab::Ride, "Ride", Page::Home},
                            {Tab::Studio, "Studio", Page::Studio},
                            {Tab::Groups, "Groups", Page::Groups}};
 
-Tab tabOf(Page page, Tab before) {
-  switch (page) {
-    case Page::Home:
-    case Page::HomeAgain:
-    case Page::Route:
-    case Page::Road:
-    case Page::YourRoads:
-    case Page::Journey:
-      return Tab::Ride;
-    case Page::TrainingLog:
-    case Page::Train:
-    case Page::Account:
-      return Tab::Train;
-    case Page::Studio:
-    case Page::Land:
-      return Tab::Studio;
-    case Page::Groups:
-    case Page::Group:
-    case Page::Events:
-      return Tab::Groups;
-    case Page::Loading:
-    case Page::Ride:
-    case Page::Editor:
-      return before;
-  }
-  return before;
-}
-
 std::string chipName(const UiFrame& frame) {
   if (!frame.account.offered) return "You";
   if (!frame.account.signedIn) return "Sign in";
@@ -89,10 +61,14 @@ void switchTab(Ui& ui, Tab tab) {
   ui.post(Action::TabShown, static_cast<std::int32_t>(tab));
 }
 
+void leaveToRideTab(Ui& ui, Ui::Impl&) {
+  switchTab(ui, Tab::Ride);
+}
+
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
   const float s = impl.scale;
   TopBar& bar = impl.state<TopBar>();
-  bar.tab = tabOf(ui.page, bar.tab);
+  bar.tab = pageOf(ui).tab.value_or(bar.tab);
 
   const TextEntry& name = impl.text("Pelvantir", {.size = 26 * s, .weight = 600});
   const TextEntry& version = impl.text(pv::appVersion, {.size = 13 * s});

@@ -4,8 +4,6 @@
 // What stands at the top of every full page.
 namespace pvw {
 
-enum class Tab { Ride, Train, Studio, Groups };
-
 enum class Brand { Shown, Hidden };  // hidden: the tabs stay where they are
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame, Brand brand = Brand::Shown);
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);

@@ -52,46 +52,10 @@ void enterKey(Ui::Impl& impl, const KeyPress& press) {
 
 // --- pages ---
 
-enum Abilities : unsigned {
-  leaves = 1,    // Backspace and Esc
-  scrolls = 2,   // Page Up and Page Down
-  hasFirst = 4,  // Home goes to the first widget
-  switchesUnits = 8,
-  reloads = 16,
-};
-
-unsigned abilitiesOf(Page page) {
-  switch (page) {
-    case Page::Home:
-    case Page::HomeAgain:
-      return scrolls | hasFirst | switchesUnits;
-    case Page::Route:
-    case Page::Journey:
-    case Page::Road:
-    case Page::YourRoads:
-      return leaves | switchesUnits;
-    case Page::TrainingLog:
-    case Page::Train:
-    case Page::Account:
-      return leaves | hasFirst;
-    case Page::Groups:
-    case Page::Group:
-    case Page::Studio:
-    case Page::Events:
-      return leaves | scrolls | switchesUnits | reloads;
-    case Page::Loading:
-    case Page::Ride:
-    case Page::Land:
-    case Page::Editor:
-      return 0;
-  }
-  return 0;
-}
-
 bool pageKey(Ui& ui, const KeyPress& press) {
   Ui::Impl& impl = *ui.impl;
-  const unsigned can = abilitiesOf(ui.page);
-  if (!can) return false;
+  const PageRecord& page = pageOf(ui);
+  if (page.ownKeys) return false;
   if (focusKey(impl, press)) return true;
   switch (press.key) {
     case keyEnter:
@@ -102,90 +66,28 @@ bool pageKey(Ui& ui, const KeyPress& press) {
       return true;
     case keyBackspace:
     case keyEscape:
-      if (!(can & leaves)) return false;
+      if (!page.leave) return false;
       if (!press.repeat) ui.leavePage();
       return true;
     case keyPageUp:
     case keyPageDown:
-      if (!(can & scrolls)) return false;
+      if (!page.scrolls) return false;
       impl.scrollTarget += (press.key == keyPageUp ? -0.8f : 0.8f) * impl.height;
       return true;
     case keyHome:
-      if (!(can & hasFirst)) return false;
+      if (!page.hasFirst) return false;
       impl.focusId = 0;
       impl.focusVisible = impl.keyboardNav = true;
       impl.scrollTarget = 0;
       return true;
     case 'U':
-      if (!(can & switchesUnits)) return false;
+      if (!page.switchesUnits) return false;
       if (!press.repeat) ui.post(Action::Units);
       return true;
     case keyF5:
-      if (!(can & reloads)) return false;
+      if (!page.reloads) return false;
       if (!press.repeat) ui.post(Action::SocialBack);
       return true;
-    default:
-      return false;
-  }
-}
-
-bool loadingKey(Ui& ui, const KeyPress& press) {
-  if (press.key != keyBackspace && press.key != keyEnter && press.key != keyEscape) return false;
-  if (press.repeat || !ui.impl->climbBackReady) return false;
-  ui.leavePage();
-  return true;
-}
-
-bool rideKey(Ui& ui, const KeyPress& press) {
-  Ui::Impl& impl = *ui.impl;
-  switch (press.key) {  // these two go on while the key is held
-    case keyUp:
-    case keyPadPlus:
-    case keyPlus:
-      if (impl.simPowerMode) ui.post(Action::PowerUp);
-      return true;
-    case keyDown:
-    case keyPadMinus:
-    case keyMinus:
-      if (impl.simPowerMode) ui.post(Action::PowerDown);
-      return true;
-    default:
-      break;
-  }
-  const auto once = [&](auto act) {
-    if (!press.repeat) act();
-    return true;
-  };
-  switch (press.key) {
-    case keyEscape:
-    case keySpace:
-      return once([&] { ui.openSheet(Sheet::Pause); });
-    case '1':
-    case '2':
-    case '3':
-      return once([&] { ui.post(Action::Camera, press.key - '1'); });
-    case 'B':
-      return once([&] { ui.raceCompact = !ui.raceCompact; });
-    case 'C':
-      return once([&] { ui.post(Action::NextCamera); });
-    case 'F':
-      return once([&] { ui.post({.kind = Action::RideCommand, .text = "headlight"}); });
-    case 'H':
-      return once([&] {
-        ui.hudHidden = !ui.hudHidden;
-        impl.hintTime = 0;
-        ui.post(Action::HudHidden, ui.hudHidden ? 1 : 0);
-      });
-    case 'L':
-      return once([&] { ui.post(Action::StageEnd, 2); });
-    case 'M':
-      return once([&] { ui.mapWhole = !ui.mapWhole; });
-    case 'N':
-      return once([&] { ui.post(Action::StageEnd, 1); });
-    case 'T':
-      return once([&] { ui.post({.kind = Action::RideCommand, .text = "ride-light"}); });
-    case 'U':
-      return once([&] { ui.post(Action::Units); });
     default:
       return false;
   }
@@ -195,7 +97,7 @@ bool rideKey(Ui& ui, const KeyPress& press) {
 
 bool sheetKey(Ui& ui, const KeyPress& press) {
   Ui::Impl& impl = *ui.impl;
-  const Sheet top = ui.topSheet();
+  const SheetRecord& top = topSheetOf(ui);
   const bool editing = impl.editTarget != nullptr;
   if (press.key == keyTab || !editing || press.key == keyUp || press.key == keyDown) {
     if (focusKey(impl, press)) return true;
@@ -205,16 +107,13 @@ bool sheetKey(Ui& ui, const KeyPress& press) {
       enterKey(impl, press);
       break;
     case keySpace:
-      if (press.repeat || editing) break;
-      top == Sheet::Pause ? ui.leaveSheet() : activate(impl, press);
+      if (!press.repeat && !editing) activate(impl, press);
       break;
     case keyEscape:
       if (!press.repeat) ui.leaveSheet();
       break;
     case keyBackspace:
-      if (!press.repeat && !inTextField(impl) &&
-          (top == Sheet::Shortcuts || top == Sheet::Sensors || isSocialSheet(top)))
-        ui.leaveSheet();
+      if (!press.repeat && !inTextField(impl) && (top.backspaceLeaves || top.ofCommunity)) ui.leaveSheet();
       break;
     default:
       break;
@@ -243,30 +142,29 @@ bool programKey(Ui& ui, const KeyPress& press) {
 // Ctrl+1 to Ctrl+4 are the tabs of the top bar, Ctrl+O opens a road.
 bool tabKey(Ui& ui, const KeyPress& press) {
   if (!press.control) return false;
-  const bool roadPage =
-      ui.page == Page::Home || ui.page == Page::Route || ui.page == Page::Road || ui.page == Page::YourRoads;
-  if (press.key == 'O' && roadPage && ui.sheets.empty()) {
+  if (press.key == 'O' && pageOf(ui).opensFiles && ui.sheets.empty()) {
     if (!press.repeat) ui.post(Action::OpenGpx);
     return true;
   }
   if (press.key < '1' || press.key > '4') return false;
-  const bool ownView =
-      ui.page == Page::Loading || ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
-  if (ownView || !(ui.sheets.empty() || isSocialSheet(ui.topSheet()))) return false;
+  if (pageOf(ui).ownKeys || !(ui.sheets.empty() || topSheetOf(ui).ofCommunity)) return false;
   const auto tab = static_cast<Tab>(press.key - '1');
   if (!press.repeat && hasTab(ui, tab)) switchTab(ui, tab);
   return true;
 }
 
 bool screenKey(Ui& ui, const KeyPress& press) {
-  const Ui::Impl& impl = *ui.impl;
-  const SheetRecord* sheet = impl.registry.find(ui.topSheet());
-  const PageRecord* page = impl.registry.find(ui.page);
-  const ScreenKeys keys = !ui.sheets.empty() ? (sheet ? sheet->keys : nullptr) : page ? page->keys : nullptr;
+  const ScreenKeys keys = ui.sheets.empty() ? pageOf(ui).keys : topSheetOf(ui).keys;
   return keys && keys(ui, *ui.impl, press);
 }
 
 }  // namespace
+
+bool escapeLeaves(Ui& ui, Ui::Impl&, const KeyPress& press) {
+  if (press.key != keyEscape) return false;
+  if (!press.repeat) ui.leavePage();
+  return true;
+}
 
 bool Ui::key(int key, bool repeat, bool shift, bool control) {
   const KeyPress press{key, repeat, shift, control};
@@ -274,14 +172,7 @@ bool Ui::key(int key, bool repeat, bool shift, bool control) {
   impl->touchedAt = platform::nowSeconds();
   if (programKey(*this, press) || impl->editKey(press) || screenKey(*this, press) || tabKey(*this, press))
     return true;
-  if (!sheets.empty()) return sheetKey(*this, press);
-  if (page == Page::Ride) return rideKey(*this, press);
-  if (page == Page::Loading) return loadingKey(*this, press);
-  if ((page == Page::Land || page == Page::Editor) && key == keyEscape) {
-    if (!repeat) leavePage();
-    return true;
-  }
-  return pageKey(*this, press);
+  return sheets.empty() ? pageKey(*this, press) : sheetKey(*this, press);
 }
 
 void Ui::character(char16_t unit) {

@@ -42,33 +42,8 @@ constexpr Start startOf(Way way) {
   return {};
 }
 
-// To a page with something that it is about.
-constexpr Way wayTo(Page page) {
-  switch (page) {
-    case Page::Road:
-      return Way::Road;
-    case Page::Journey:
-      return Way::Journey;
-    case Page::Group:
-      return Way::Tab;
-    case Page::Land:
-    case Page::Editor:
-      return Way::View;
-    default:
-      return Way::Open;
-  }
-}
-
 void apply(bool& value, Set set) {
   if (set != Set::Keep) value = set == Set::On;
-}
-
-// The first sheet over a ride stops it and lies over the pause menu.
-void pauseFor(Ui& ui, Sheet number) {
-  if (ui.page != Page::Ride || !ui.sheets.empty() || number == Sheet::PowerLost) return;
-  ui.post(Action::Pause);
-  const bool alone = number == Sheet::Pause || number == Sheet::RideComplete || number == Sheet::EndRide;
-  if (!alone && ui.hasSheet(Sheet::Pause)) ui.sheets.push_back(Sheet::Pause);
 }
 
 }  // namespace
@@ -80,7 +55,6 @@ void go(Ui& ui, Page page, Way way) {
   if (page != ui.page) ui.at(page).from = ui.page;
   ui.page = page;
   ui.sheets.clear();
-  if (page != Page::Ride) ui.hudHidden = false;
   impl.resetFocus();
   impl.sliderDrag = false;
 
@@ -97,19 +71,22 @@ void go(Ui& ui, Page page, Way way) {
   if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = ui.at(page).scroll;
 }
 
-bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
-  return frame.worldEditing && frame.account.offered && ui.hasSheet(Sheet::Share);
+const PageRecord& pageOf(const Ui& ui) {
+  static const PageRecord none;
+  const PageRecord* record = ui.impl->registry.find(ui.page);
+  return record ? *record : none;
+}
+const SheetRecord& topSheetOf(const Ui& ui) {
+  static const SheetRecord none;
+  const SheetRecord* record = ui.impl->registry.find(ui.topSheet());
+  return record ? *record : none;
 }
 
-void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title) {
-  ui.post({.kind = Action::Share, .text = "share-open", .text2 = id, .text3 = kind + "\n" + title});
-  ui.openSheet(Sheet::Share);
+void leaveToHome(Ui& ui, Ui::Impl&) {
+  go(ui, Page::Home, Way::HomeTop);
 }
-
-bool isSocialSheet(Sheet number) {
-  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) || number == Sheet::Share ||
-         number == Sheet::SharedItem || (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
-         (number >= Sheet::Report && number <= Sheet::AddTourStage);
+void leaveAllSheets(Ui& ui, Ui::Impl&) {
+  ui.closeSheets();
 }
 
 void leaveSheets(Ui& ui, UiFrame& frame) {
@@ -143,46 +120,13 @@ const std::string& Ui::about(Page number) const {
 
 void Ui::open(Page number, std::string_view id) {
   at(number).id = id;
-  go(*this, number, wayTo(number));
-  if (number == Page::Road) post({.kind = Action::RoadOpened, .id = std::string(id)});
+  const PageRecord* record = impl->registry.find(number);
+  go(*this, number, record ? record->way : Way::Open);
+  if (record && record->opened) record->opened(*this, id);
 }
 
 void Ui::leavePage() {
-  switch (page) {
-    case Page::Home:
-    case Page::HomeAgain:
-    case Page::Ride:
-      return;
-    case Page::Route:
-      if (at(Page::Route).from == Page::Journey) return go(*this, Page::Journey, Way::JourneyBack);
-      return go(*this, Page::Home, about(Page::Route).empty() ? Way::HomeTop : Way::HomeCard);
-    case Page::Loading:
-      return post(Action::Back);
-    case Page::Road:
-      if (at(Page::Road).from != Page::YourRoads) return go(*this, Page::Home, Way::HomeTop);
-      go(*this, Page::YourRoads, Way::Road);
-      impl->focusId = at(Page::YourRoads).focus;
-      return;
-    case Page::Group:
-    case Page::Events:
-      go(*this, Page::Groups, Way::Tab);
-      return post(Action::SocialBack);
-    case Page::Groups:
-    case Page::Studio:
-      go(*this, Page::Home, Way::HomeTop);
-      return post(Action::TabShown, 0);
-    case Page::TrainingLog:
-    case Page::Train:
-    case Page::Account:
-      return goHome();
-    case Page::Land:
-      return post({.kind = Action::Studio, .text = "close"});
-    case Page::Editor:
-      return post({.kind = Action::Editor, .text = "close"});
-    case Page::YourRoads:
-    case Page::Journey:
-      return go(*this, Page::Home, Way::HomeTop);
-  }
+  if (const LeaveScreen leave = pageOf(*this).leave) leave(*this, *impl);
 }
 
 void Ui::openSheet(Sheet number) {
@@ -191,7 +135,8 @@ void Ui::openSheet(Sheet number) {
     std::fprintf(stderr, "sheet %d is not there\n", static_cast<int>(number));
     return;
   }
-  pauseFor(*this, number);
+  const auto covered = pageOf(*this).covered;
+  if (covered && sheets.empty()) covered(*this, number);
   stackSheet(number);
   hudHidden = false;
 }
@@ -208,44 +153,21 @@ void Ui::popSheet() {
 }
 
 void Ui::closeSheets() {
-  const bool resumes = !sheets.empty() && page == Page::Ride;
+  const bool covered = !sheets.empty();
   sheets.clear();
   impl->resetFocus();
-  if (resumes) post(Action::Resume);
+  const auto uncovered = pageOf(*this).uncovered;
+  if (covered && uncovered) uncovered(*this);
 }
 
 void Ui::leaveSheet() {
-  const Sheet top = topSheet();
-  const SheetRecord* record = impl->registry.find(top);
-  if (record && record->leave) return record->leave(*this, *impl);
-  switch (top) {
-    case Sheet::Pause:
-    case Sheet::NewLand:
-    case Sheet::WorldEditor:
-    case Sheet::DeleteLand:
-      return closeSheets();
-    case Sheet::RideComplete:
-      closeSheets();
-      return post(Action::KeepRiding);
-    case Sheet::EndRide:
-      return sheets.size() == 1 ? closeSheets() : popSheet();
-    case Sheet::GroupTools:
-      popSheet();
-      return post(Action::OpenGroup);
-    case Sheet::AddObject:
-      popSheet();
-      return post({.kind = Action::Editor, .text = "browser"});
-    case Sheet::SaveChanges:
-      popSheet();
-      return post({.kind = Action::Editor, .text = "close-cancel"});
-    default:
-      return popSheet();
-  }
+  const LeaveScreen leave = topSheetOf(*this).leave;
+  leave ? leave(*this, *impl) : popSheet();
 }
 
 bool Ui::mayInterrupt() const {
-  const bool works = page == Page::Land || page == Page::Editor || page == Page::Account;
-  return sheets.empty() && !works && page != Page::Ride && page != Page::Loading;
+  const PageRecord& record = pageOf(*this);
+  return sheets.empty() && !record.holdsWork && !record.ownKeys;
 }
 
 std::string_view Ui::signInText(const UiFrame& frame, std::string_view invitation,

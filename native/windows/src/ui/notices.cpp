@@ -4,8 +4,7 @@
 #include <utility>
 
 #include "ui/kit/page_scroll.h"
-#include "ui/ui_impl.h"
-#include "ui/ui_numbers.h"
+#include "ui/navigation.h"
 
 namespace pvw {
 namespace {
@@ -20,26 +19,26 @@ double secondsFor(const std::string& text) {
 
 // Under another sheet it would not be seen, and who hides the ride's figures wants the picture alone.
 bool fits(const Ui& ui) {
-  return ui.topSheet() == Sheet::Pause || (ui.sheets.empty() && !(ui.page == Page::Ride && ui.hudHidden));
+  return ui.sheets.empty() ? !ui.hudHidden : topSheetOf(ui).noticesBeside;
 }
 
 // The upper edge belongs to the headings of a page, the lower one to the figures of a ride and to the tools of a 3D
 // view.
 float topOn(const Ui& ui, const Ui::Impl& impl, float height) {
-  const bool view = ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
-  if (!view) return impl.height - height - std::max(24 * impl.scale, impl.foot + 12 * impl.scale);
+  if (!pageOf(ui).noticesAbove)
+    return impl.height - height - std::max(24 * impl.scale, impl.foot + 12 * impl.scale);
   return (ui.sheets.empty() ? pageHeaderHeight + 8 : 14) * impl.scale;
 }
 
 struct NoticePlace {
   float middle, widest;
 };
-// The pause menu fills the window from top to bottom, but not its sides.
+// A sheet that leaves its sides to them fills the window from top to bottom.
 NoticePlace placeOn(const Ui& ui, const Ui::Impl& impl) {
-  constexpr float menuWidth = 560, gap = 14;
+  constexpr float sheetWidth = 560, gap = 14;
   const float s = impl.scale;
-  if (ui.topSheet() != Sheet::Pause) return {impl.width / 2, std::min(1000 * s, 0.8f * impl.width)};
-  const float left = (impl.width - menuWidth * s) / 2;
+  if (!topSheetOf(ui).noticesBeside) return {impl.width / 2, std::min(1000 * s, 0.8f * impl.width)};
+  const float left = (impl.width - sheetWidth * s) / 2;
   return {left / 2, std::max(left - 2 * (gap + inset) * s, 160 * s)};
 }
 

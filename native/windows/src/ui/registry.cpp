@@ -21,7 +21,10 @@ const Record* findIn(const std::vector<Record>& all, Number number) {
 Registry::Registry(const std::vector<ScreenFamily>& families) {
   for (const ScreenFamily& family : families) {
     join(pages, family.pages);
-    join(sheets, family.sheets);
+    for (SheetRecord sheet : family.sheets) {
+      sheet.ofCommunity |= family.ofCommunity;
+      sheets.push_back(sheet);
+    }
     join(steps, family.steps);
   }
 }

@@ -201,17 +201,14 @@ struct Ui::Impl {
 
   float scroll = 0, scrollTarget = 0;
   float foot = 0;  // what the page has drawn over its lower edge, in this frame: notices stand above it
-  bool scrollJump = true;   // the page's next draw goes straight to the target and clears this
-  bool sliderDrag = false;  // a drag of the page holds the pointer
-  double hintTime = 1e9;    // seconds since the ride's figures were hidden or shown
-  bool simPowerMode = true;
-  bool climbBackReady = false;  // the loading page shows "Back"
-  double startDistance = -1;    // on the route page, metres: -1 none, 0 the beginning
-  std::string startWorld;       // whose start point startDistance is
-  bool trainTabShown = false;   // rides and workouts are loaded
-  ScrollState trainScroll;      // of the training pages' lists
+  bool scrollJump = true;      // the page's next draw goes straight to the target and clears this
+  bool sliderDrag = false;     // a drag of the page holds the pointer
+  double hintTime = 1e9;       // seconds since the ride's figures were hidden or shown
+  double startDistance = -1;   // on the route page, metres: -1 none, 0 the beginning
+  std::string startWorld;      // whose start point startDistance is
+  bool trainTabShown = false;  // rides and workouts are loaded
+  ScrollState trainScroll;     // of the training pages' lists
   WaitsForSignIn afterSignIn;
-  ProfileCache profileCache;
   RouteShapeCache mapCache;
 
   // --- text editing (text_field.cpp) ---

@@ -91,4 +91,8 @@ bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   return false;
 }
 
+void leaveTraining(Ui& ui, Ui::Impl&) {
+  ui.goHome();
+}
+
 }  // namespace pvw

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "history/history.h"
+#include "history/screens/training_header.h"
 #include "ui/registry.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
@@ -30,7 +31,10 @@ ScreenFamily trainingLogScreens() {
   return {.pages = {{.number = Page::TrainingLog,
                      .draw = drawTrainingLog,
                      .shownWhen = trainingLoaded,
-                     .otherwise = Otherwise::Leave}},
+                     .otherwise = Otherwise::Leave,
+                     .leave = leaveTraining,
+                     .tab = Tab::Train,
+                     .hasFirst = true}},
           .sheets = {{.number = Sheet::RideDetail, .draw = drawRideDetail, .shownWhen = trainingLoaded},
                      {.number = Sheet::RemoveRide, .draw = drawRemoveRide, .shownWhen = trainingLoaded},
                      {.number = Sheet::ImportHistory,

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "history/history.h"
+#include "history/screens/training_header.h"
 #include "history/screens/training_log_panel.h"
 #include "home/screens/account_forms.h"
 #include "pv/base/format.h"
@@ -202,7 +203,11 @@ ScreenFamily accountPage() {
   return {.pages = {{.number = Page::Account,
                      .draw = drawAccountPage,
                      .shownWhen = trainingLoaded,
-                     .otherwise = Otherwise::Leave}}};
+                     .otherwise = Otherwise::Leave,
+                     .leave = leaveTraining,
+                     .tab = Tab::Train,
+                     .hasFirst = true,
+                     .holdsWork = true}}};
 }
 
 }  // namespace pvw

@@ -227,7 +227,14 @@ bool hasCatalogue(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily homeScreens() {
-  return {.pages = {{.number = Page::Home, .draw = drawHome, .shownWhen = hasCatalogue}}};
+  return {.pages = {{.number = Page::Home,
+                     .draw = drawHome,
+                     .shownWhen = hasCatalogue,
+                     .tab = Tab::Ride,
+                     .scrolls = true,
+                     .hasFirst = true,
+                     .switchesUnits = true,
+                     .opensFiles = true}}};
 }
 
 }  // namespace pvw

@@ -123,7 +123,8 @@ ScreenFamily tourScreens() {
   return {.sheets = {{.number = Sheet::TourDetail, .draw = drawTourDetail},
                      {.number = Sheet::NewTour, .draw = drawNewTour},
                      {.number = Sheet::AddTourStage, .draw = drawAddTourStage}},
-          .steps = {followNewTour}};
+          .steps = {followNewTour},
+          .ofCommunity = true};
 }
 
 }  // namespace pvw

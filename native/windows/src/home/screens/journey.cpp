@@ -341,7 +341,11 @@ ScreenFamily journeyScreens() {
   return {.pages = {{.number = Page::Journey,
                      .draw = drawJourney,
                      .shownWhen = hasJourney,
-                     .otherwise = Otherwise::Leave}}};
+                     .otherwise = Otherwise::Leave,
+                     .leave = leaveToHome,
+                     .tab = Tab::Ride,
+                     .way = Way::Journey,
+                     .switchesUnits = true}}};
 }
 
 }  // namespace pvw

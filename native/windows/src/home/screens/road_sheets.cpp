@@ -74,6 +74,16 @@ void drawDelete(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   othersLeft ? go(ui, Page::YourRoads, Way::Road) : go(ui, Page::Home, Way::HomeTop);
 }
 
+void tellOpened(Ui& ui, std::string_view road) {
+  ui.post({.kind = Action::RoadOpened, .id = std::string(road)});
+}
+
+void leaveRoad(Ui& ui, Ui::Impl& impl) {
+  if (ui.at(Page::Road).from != Page::YourRoads) return leaveToHome(ui, impl);
+  go(ui, Page::YourRoads, Way::Road);
+  impl.focusId = ui.at(Page::YourRoads).focus;
+}
+
 }  // namespace
 
 ScreenFamily roadScreens() {
@@ -81,11 +91,21 @@ ScreenFamily roadScreens() {
                      .draw = drawRoadPage,
                      .shownWhen = hasRoads,
                      .otherwise = Otherwise::Leave,
-                     .keys = roadPageKeys},
+                     .keys = roadPageKeys,
+                     .leave = leaveRoad,
+                     .tab = Tab::Ride,
+                     .way = Way::Road,
+                     .switchesUnits = true,
+                     .opensFiles = true,
+                     .opened = tellOpened},
                     {.number = Page::YourRoads,
                      .draw = drawYourRoads,
                      .shownWhen = hasRoads,
-                     .otherwise = Otherwise::Leave}},
+                     .otherwise = Otherwise::Leave,
+                     .leave = leaveToHome,
+                     .tab = Tab::Ride,
+                     .switchesUnits = true,
+                     .opensFiles = true}},
           .sheets = {{.number = Sheet::RenameRoad, .draw = drawRename, .shownWhen = hasRoads},
                      {.number = Sheet::DeleteRoad, .draw = drawDelete, .shownWhen = hasRoads}}};
 }

@@ -217,6 +217,11 @@ bool routeKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
   return tallPageKeys(impl, impl.state<RouteCaches>().page, press);
 }
 
+void leaveRoute(Ui& ui, Ui::Impl&) {
+  if (ui.at(Page::Route).from == Page::Journey) return go(ui, Page::Journey, Way::JourneyBack);
+  go(ui, Page::Home, ui.about(Page::Route).empty() ? Way::HomeTop : Way::HomeCard);
+}
+
 bool hasRoute(const UiFrame& frame) {
   return frame.route && frame.knownRoads;
 }
@@ -224,7 +229,14 @@ bool hasRoute(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily routeScreens() {
-  return {.pages = {{.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute, .keys = routeKeys}}};
+  return {.pages = {{.number = Page::Route,
+                     .draw = drawRoute,
+                     .shownWhen = hasRoute,
+                     .keys = routeKeys,
+                     .leave = leaveRoute,
+                     .tab = Tab::Ride,
+                     .switchesUnits = true,
+                     .opensFiles = true}}};
 }
 
 }  // namespace pvw

@@ -64,7 +64,7 @@ void shortcutsSheet(Ui&, Ui::Impl& impl, UiFrame&) {
 }  // namespace
 
 ScreenFamily shortcutsSheets() {
-  return {.sheets = {{.number = Sheet::Shortcuts, .draw = shortcutsSheet}}};
+  return {.sheets = {{.number = Sheet::Shortcuts, .draw = shortcutsSheet, .backspaceLeaves = true}}};
 }
 
 }  // namespace pvw

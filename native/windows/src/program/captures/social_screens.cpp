@@ -8,10 +8,10 @@
 #include "pv/social/share.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
+#include "rider/share_to_groups.h"
 #include "social/sample_social.h"
 #include "social/screens/report.h"
 #include "social/screens/schedule_ride.h"
-#include "ui/navigation.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
 

@@ -300,10 +300,17 @@ ScreenFamily raceScreens() {
   const auto events = [](Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     hubPage(ui, impl, frame, drawEventsPage);
   };
-  return {.pages = {{.number = Page::Events, .draw = events}},
+  return {.pages = {{.number = Page::Events,
+                     .draw = events,
+                     .leave = leaveToGroups,
+                     .tab = Tab::Groups,
+                     .scrolls = true,
+                     .switchesUnits = true,
+                     .reloads = true}},
           .sheets = {{.number = Sheet::RaceDetail, .draw = drawRaceDetail},
                      {.number = Sheet::SimulatedRider, .draw = drawSimulatedRider},
-                     {.number = Sheet::ScheduleRace, .draw = drawScheduleRace}}};
+                     {.number = Sheet::ScheduleRace, .draw = drawScheduleRace}},
+          .ofCommunity = true};
 }
 
 }  // namespace pvw

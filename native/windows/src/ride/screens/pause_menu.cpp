@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "live/live_view.h"
+#include "platform/keys.h"
 #include "pv/base/format.h"
 #include "sensors/sensor_view.h"
 #include "ui/kit/sheets.h"
@@ -137,6 +138,16 @@ void discardRideSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (answer == Answer::Yes) ui.popSheet();
 }
 
+void leaveEndRide(Ui& ui, Ui::Impl&) {
+  ui.sheets.size() == 1 ? ui.closeSheets() : ui.popSheet();
+}
+
+bool spaceResumes(Ui& ui, Ui::Impl&, const KeyPress& press) {
+  if (press.key != platform::keySpace) return false;
+  if (!press.repeat) ui.leaveSheet();
+  return true;
+}
+
 }  // namespace
 
 std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
@@ -174,8 +185,12 @@ std::string tooShortText(bool imperial) {
 }
 
 ScreenFamily pauseSheets() {
-  return {.sheets = {{.number = Sheet::Pause, .draw = pauseMenu},
-                     {.number = Sheet::EndRide, .draw = endRideSheet},
+  return {.sheets = {{.number = Sheet::Pause,
+                      .draw = pauseMenu,
+                      .keys = spaceResumes,
+                      .leave = leaveAllSheets,
+                      .noticesBeside = true},
+                     {.number = Sheet::EndRide, .draw = endRideSheet, .leave = leaveEndRide},
                      {.number = Sheet::DiscardRide, .draw = discardRideSheet}}};
 }
 

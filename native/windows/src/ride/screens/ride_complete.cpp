@@ -205,7 +205,9 @@ RideEnd rideEnd(const RideSummary& summary) {
 }
 
 ScreenFamily rideCompleteSheets() {
-  return {.sheets = {{.number = Sheet::RideComplete, .draw = rideCompleteSheet},
+  return {.sheets = {{.number = Sheet::RideComplete,
+                      .draw = rideCompleteSheet,
+                      .leave = [](Ui& ui, Ui::Impl&) { keepRiding(ui); }},
                      {.number = Sheet::FirstRide, .draw = firstRidePrompt}}};
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pv/base/format.h"
+#include "ride/screens/ride_screen.h"
 #include "ride/screens/ride_screen_settings.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
@@ -176,7 +177,7 @@ void gradeAndProfile(Ui::Impl& impl, const RideHud& hud, float left, float right
 
   if (!hud.road.profile || hud.road.profile->size() < 2) return;
   const double length = shownNumber(hud.road.length);
-  profileChart(impl, impl.profileCache, *hud.road.profile, length, chart,
+  profileChart(impl, impl.state<RideScreen>().profile, *hud.road.profile, length, chart,
                length > 0 ? hud.road.distance / length : 0);
   const std::string peak =
       "Peak " +

@@ -92,7 +92,7 @@ float missingPower(Ui::Impl& impl, const UiFrame& frame, float margin) {
 
 float powerPanel(Ui::Impl& impl, const UiFrame& frame, float margin) {
   const RideHud& hud = *frame.ride;
-  if (impl.simPowerMode) return simulatedPower(impl, hud, margin);
+  if (hud.power.from == pv::PowerFrom::simulated) return simulatedPower(impl, hud, margin);
   return pv::isMissing(hud.power.from) ? missingPower(impl, frame, margin) : margin;
 }
 

@@ -50,11 +50,7 @@ std::vector<RideButton> rideButtons(const RideHud& hud) {
       {"Pause", 112, [](Ui& ui) { ui.openSheet(Sheet::Pause); }},
       {hud.cameraLabel, 92, [](Ui& ui) { ui.post(Action::NextCamera); }},
       {hud.light, 132, [](Ui& ui) { ui.post({.kind = Action::RideCommand, .text = "headlight"}); }},
-      {"Hide HUD", 132, [](Ui& ui) {
-         ui.hudHidden = true;
-         ui.impl->hintTime = 0;
-         ui.post(Action::HudHidden, 1);
-       }}};
+      {"Hide HUD", 132, [](Ui& ui) { hideFigures(ui, true); }}};
   std::erase_if(buttons, [](const RideButton& button) { return button.label.empty(); });
   return buttons;
 }
@@ -145,12 +141,24 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideHud& hud = *frame.ride;
-  impl.simPowerMode = hud.power.from == pv::PowerFrom::simulated;
+  impl.state<RideScreen>().simulatedPower = hud.power.from == pv::PowerFrom::simulated;
   if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
   OverPicture& overPicture = impl.state<OverPicture>();
   overPicture.on = true;
   drawFigures(ui, impl, frame);
   overPicture.on = false;
+}
+
+// The first sheet lies over the pause menu.
+void pauseFor(Ui& ui, Sheet first) {
+  if (first == Sheet::PowerLost) return;
+  ui.post(Action::Pause);
+  const bool alone = first == Sheet::Pause || first == Sheet::RideComplete || first == Sheet::EndRide;
+  if (!alone && ui.hasSheet(Sheet::Pause)) ui.sheets.push_back(Sheet::Pause);
+}
+
+void showFiguresAgain(Ui& ui, Ui::Impl&, UiFrame&) {
+  if (ui.page != Page::Ride) ui.hudHidden = false;  // the next ride begins with them
 }
 
 bool isRiding(const UiFrame& frame) {
@@ -171,8 +179,16 @@ std::string roadLine(const RideHud& hud, bool imperial) {
 }
 
 ScreenFamily rideScreens() {
-  return {.pages = {{.number = Page::Ride, .draw = rideScreen, .shownWhen = isRiding}},
-          .sheets = {{.number = Sheet::PowerLost, .draw = missingPowerSheet}}};
+  return {.pages = {{.number = Page::Ride,
+                     .draw = rideScreen,
+                     .shownWhen = isRiding,
+                     .keys = rideKeys,
+                     .ownKeys = true,
+                     .noticesAbove = true,
+                     .covered = pauseFor,
+                     .uncovered = [](Ui& ui) { ui.post(Action::Resume); }}},
+          .sheets = {{.number = Sheet::PowerLost, .draw = missingPowerSheet}},
+          .steps = {showFiguresAgain}};
 }
 
 }  // namespace pvw

@@ -4,6 +4,16 @@
 
 namespace pvw {
 
+// What the ride's screen remembers: impl.state<RideScreen>().
+struct RideScreen {
+  bool simulatedPower = true;  // the rider sets it by keys
+  ProfileCache profile;
+};
+
+// ride_keys.cpp
+bool rideKeys(Ui& ui, Ui::Impl& impl, const KeyPress& press);
+void hideFigures(Ui& ui, bool hidden);
+
 // "12.3 km to the summit  ·  812 m to climb  ·  12:34 since you joined"
 std::string roadLine(const RideHud& hud, bool imperial);
 

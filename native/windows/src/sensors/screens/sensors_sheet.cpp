@@ -131,7 +131,7 @@ std::string deviceState(const DeviceView& device) {
 }
 
 ScreenFamily sensorsSheets() {
-  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet}}};
+  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet, .backspaceLeaves = true}}};
 }
 
 }  // namespace pvw

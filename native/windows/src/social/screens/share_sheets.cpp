@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <set>
 
+#include "rider/share_to_groups.h"
 #include "social/screens/social_screens.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
-#include "ui/navigation.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 

@@ -25,14 +25,32 @@ void page(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   hubPage(ui, impl, frame, content);
 }
 
+void leaveGroupTools(Ui& ui, Ui::Impl&) {
+  ui.popSheet();
+  ui.post(Action::OpenGroup);
+}
+
 }  // namespace
 
 ScreenFamily socialScreens() {
-  return {.pages = {{.number = Page::Groups, .draw = page<drawGroupsPage>},
-                    {.number = Page::Group, .draw = page<drawGroupPage>}},
+  return {.pages = {{.number = Page::Groups,
+                     .draw = page<drawGroupsPage>,
+                     .leave = leaveToRideTab,
+                     .tab = Tab::Groups,
+                     .scrolls = true,
+                     .switchesUnits = true,
+                     .reloads = true},
+                    {.number = Page::Group,
+                     .draw = page<drawGroupPage>,
+                     .leave = leaveToGroups,
+                     .tab = Tab::Groups,
+                     .way = Way::Tab,
+                     .scrolls = true,
+                     .switchesUnits = true,
+                     .reloads = true}},
           .sheets = {{.number = Sheet::NewGroup, .draw = drawNewGroup},
                      {.number = Sheet::JoinByInvitation, .draw = drawJoinByInvitation},
-                     {.number = Sheet::GroupTools, .draw = drawGroupTools},
+                     {.number = Sheet::GroupTools, .draw = drawGroupTools, .leave = leaveGroupTools},
                      {.number = Sheet::LeaveGroup, .draw = drawLeaveGroup},
                      {.number = Sheet::GroupFeedback, .draw = drawGroupFeedback},
                      {.number = Sheet::ScheduleRide, .draw = drawScheduleRide},
@@ -41,7 +59,8 @@ ScreenFamily socialScreens() {
                      {.number = Sheet::Report, .draw = drawReport},
                      {.number = Sheet::BlockedRiders, .draw = drawBlockedRiders},
                      {.number = Sheet::Guidelines, .draw = drawGuidelines}},
-          .steps = {step}};
+          .steps = {step},
+          .ofCommunity = true};
 }
 
 }  // namespace pvw

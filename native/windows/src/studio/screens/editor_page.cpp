@@ -252,13 +252,41 @@ void askBeforeClosing(Ui& ui, Ui::Impl&, UiFrame& frame) {
   if (std::ranges::find(ui.sheets, Sheet::SaveChanges) == ui.sheets.end()) ui.stackSheet(Sheet::SaveChanges);
 }
 
+void leaveEditor(Ui& ui, Ui::Impl&) {
+  ui.post({.kind = Action::Editor, .text = "close"});
+}
+void leaveBrowser(Ui& ui, Ui::Impl&) {
+  ui.popSheet();
+  ui.post({.kind = Action::Editor, .text = "browser"});
+}
+void keepEditing(Ui& ui, Ui::Impl&) {
+  ui.popSheet();
+  ui.post({.kind = Action::Editor, .text = "close-cancel"});
+}
+
 }  // namespace
 
 ScreenFamily editorScreens() {
-  return {.pages = {{.number = Page::Editor, .draw = drawEditorPage, .shownWhen = hasEditor}},
-          .sheets = {{.number = Sheet::WorldEditor, .draw = drawWorldChooser, .shownWhen = hasEditor},
-                     {.number = Sheet::AddObject, .draw = drawObjectBrowser, .shownWhen = hasEditor},
-                     {.number = Sheet::SaveChanges, .draw = drawSaveChanges, .shownWhen = hasEditor}},
+  return {.pages = {{.number = Page::Editor,
+                     .draw = drawEditorPage,
+                     .shownWhen = hasEditor,
+                     .keys = escapeLeaves,
+                     .leave = leaveEditor,
+                     .way = Way::View,
+                     .ownKeys = true,
+                     .noticesAbove = true}},
+          .sheets = {{.number = Sheet::WorldEditor,
+                      .draw = drawWorldChooser,
+                      .shownWhen = hasEditor,
+                      .leave = leaveAllSheets},
+                     {.number = Sheet::AddObject,
+                      .draw = drawObjectBrowser,
+                      .shownWhen = hasEditor,
+                      .leave = leaveBrowser},
+                     {.number = Sheet::SaveChanges,
+                      .draw = drawSaveChanges,
+                      .shownWhen = hasEditor,
+                      .leave = keepEditing}},
           .steps = {askBeforeClosing}};
 }
 

@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "pv/base/text.h"
+#include "rider/share_to_groups.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
-#include "ui/navigation.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 

@@ -3,12 +3,12 @@
 #include "platform/system.h"
 #include "pv/base/text.h"
 #include "rider/rider_view.h"
+#include "rider/share_to_groups.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
-#include "ui/navigation.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 
