@@ -120,8 +120,8 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
   // Next year's archive has this year's rides again: what was removed from among them stays away. When hardly an import
   // is left, the rider begins anew. What has come back since doesn't count: he may do so in several goes.
   for (const auto& [number, entries] : removed) {
-    const auto left = std::ranges::count_if(run.options.earlierImports, [&](const auto& earlier) {
-      return importNumber(earlier.second.id) <= number;
+    const auto left = std::ranges::count_if(run.options.earlierImports, [&, last = number](const auto& earlier) {
+      return importNumber(earlier.second.id) <= last;
     });
     if (std::ssize(entries) <= left) {
       run.summary.reasons["Removed from your log earlier"] += static_cast<std::int32_t>(entries.size());
