@@ -113,11 +113,16 @@ void bindPlants(FrameContext& frame, const EnvironmentObjects& objects) {
   frame.setTexture(0, objects.plants);
 }
 
-// The highest of a cell come first, and where the processor draws they have to do.
+// The highest of a cell come first, and where the processor draws they have to do: a verge's everywhere, a wood's far
+// away, where a tree costs as much as a near one.
 std::uint32_t shownOf(const FrameContext& frame, const GpuWorld& world,
-                      const pv::Environment::PlantChunk& chunk) {
+                      const pv::Environment::PlantChunk& chunk, float awayM) {
+  constexpr float wholeM = 200, leastShare = 0.3f;  // of a wood
+  if (frame.plain && chunk.verge) return (chunk.count + 6) / 7;
+  if (frame.plain && awayM > wholeM)
+    return static_cast<std::uint32_t>(
+        std::ceil(static_cast<float>(chunk.count) * std::max(wholeM / awayM, leastShare)));
   if (!chunk.verge) return chunk.count;
-  if (frame.plain) return (chunk.count + 6) / 7;
   return world.stage->tier == "low" ? (chunk.count + 1) / 2 : chunk.count;
 }
 
@@ -142,7 +147,7 @@ void drawPlants(FrameContext& frame, const GpuWorld& world) {
     frame.uploadDraw(draw);
     for (const auto& [away, chunk] : shown) {
       if (chunk->verge != verge) continue;
-      frame.drawSquares(shownOf(frame, world, *chunk), chunk->first);
+      frame.drawSquares(shownOf(frame, world, *chunk, away), chunk->first);
     }
   }
 }
