@@ -131,7 +131,8 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_TRUE(support::within([&] {
     ada.settle();
     bo.openGroup(group);
-    return bo.hub.state.open.creations.empty();
+    return bo.hub.state.open.creations.empty() &&
+           std::ranges::count(ada.hub.state.creations.rows, "Ada's hill", &pvw::CreationRow::title) == 0;
   }));
 }
 
@@ -200,10 +201,12 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("▶  Ride with its world");
   EXPECT_TRUE(ada.builtWorld.starts_with("gen-"));
 
-  // On a PC that hasn't heard of it a second one was to be ordered.
+  // On a PC that hasn't heard of it a second one was to be ordered. One that was deleted and built again stayed hidden.
   ASSERT_TRUE(pv::writeShareRecord(ada.roads.folder(), road, {}));
+  ada.knownRoads.remove(ada.builtWorld);
   pvw::openBuildWorld(ada.screen.ui, road, "Hill");
   ada.waitFor("▶  Ride with its world");
+  EXPECT_FALSE(ada.worlds.deleted.contains(ada.builtWorld));
 
   ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);

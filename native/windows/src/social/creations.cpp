@@ -83,7 +83,7 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
     const std::string kind = text(item, "kind");
     std::string with;
     for (const pv::Json& group : item["sharedWith"].items())
-      with += (with.empty() ? "" : ", ") + text(group, "name");
+      with += (with.empty() ? "" : ", ") + riderText(group["name"], pv::social::longestName);
     rows.push_back({.title = text(item, "title"),
                     .kind = kind == "route"     ? "Road"
                             : kind == "program" ? "Program"
