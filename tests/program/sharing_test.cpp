@@ -208,6 +208,17 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.waitFor("▶  Ride with its world");
   EXPECT_FALSE(ada.worlds.deleted.contains(ada.builtWorld));
 
+  // Renamed without a network, its world kept the old name for good.
+  ASSERT_TRUE(pv::renameRoute(ada.roads.folder(), road, "Ada's hill"));
+  ada.roads.reload();
+  ada.hub.refresh({pvw::SocialList::Creations});
+  EXPECT_TRUE(support::within([&] {
+    ada.settle();
+    return std::ranges::any_of(ada.hub.state.creations.rows, [](const pvw::CreationRow& row) {
+      return row.isWorld && row.title == "Ada's hill";
+    });
+  }));
+
   ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);
 
