@@ -37,10 +37,10 @@ void sortNewestFirst(std::vector<pv::Json>& rides) {
 
 // A file that holds no list is moved aside, or the next import would replace it.
 std::vector<pv::Json> readList(const std::string& path) {
-  const RiderFile file = readRiderText(path);
-  if (file.state != RiderFile::State::read) return {};
-  const pv::Json list = pv::Json::parse(file.text);
-  if (list.type() != pv::Json::Array) pv::moveAside(path);
+  const pv::Json list = readRiderFileAs(path, [](const std::string& text) {
+    const pv::Json read = pv::Json::parse(text);
+    return read.type() == pv::Json::Array ? read : pv::Json();
+  });
   std::vector<pv::Json> rides;
   for (const pv::Json& record : list.items())
     if (!idOf(record).empty()) rides.push_back(record);
