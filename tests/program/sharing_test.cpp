@@ -131,7 +131,8 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_TRUE(support::within([&] {
     ada.settle();
     bo.openGroup(group);
-    return bo.hub.state.open.creations.empty();
+    return bo.hub.state.open.creations.empty() &&
+           std::ranges::count(ada.hub.state.creations.rows, "Ada's hill", &pvw::CreationRow::title) == 0;
   }));
 }
 
@@ -200,10 +201,23 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("▶  Ride with its world");
   EXPECT_TRUE(ada.builtWorld.starts_with("gen-"));
 
-  // On a PC that hasn't heard of it a second one was to be ordered.
+  // On a PC that hasn't heard of it a second one was to be ordered. One that was deleted and built again stayed hidden.
   ASSERT_TRUE(pv::writeShareRecord(ada.roads.folder(), road, {}));
+  ada.knownRoads.remove(ada.builtWorld);
   pvw::openBuildWorld(ada.screen.ui, road, "Hill");
   ada.waitFor("▶  Ride with its world");
+  EXPECT_FALSE(ada.worlds.deleted.contains(ada.builtWorld));
+
+  // Renamed without a network, its world kept the old name for good.
+  ASSERT_TRUE(pv::renameRoute(ada.roads.folder(), road, "Ada's hill"));
+  ada.roads.reload();
+  ada.hub.refresh({pvw::SocialList::Creations});
+  EXPECT_TRUE(support::within([&] {
+    ada.settle();
+    return std::ranges::any_of(ada.hub.state.creations.rows, [](const pvw::CreationRow& row) {
+      return row.isWorld && row.title == "Ada's hill";
+    });
+  }));
 
   ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);

@@ -142,6 +142,8 @@ std::string KnownRoads::ownTitleOf(const std::string& id) const {
 }
 
 void KnownRoads::add(const std::string& id, const std::string& title, const std::vector<std::string>& parts) {
+  worlds_.deleted.erase(id);  // it was built again
+  for (const std::string& part : parts) worlds_.deleted.erase(part);
   if (!title.empty()) titles_[id] = title;
   if (!parts.empty()) worlds_.list.stages[id] = parts;
 }
