@@ -93,7 +93,8 @@ PrimaryChoice choosePrimaries(const std::vector<PrimaryCandidate>& candidates, c
 
 std::string roleLabel(const PrimaryCandidate& candidate, const PrimaryChoice& choice) {
   if (!candidate.connected) return "";
-  const bool power = candidate.id == choice.powerId, resistance = candidate.id == choice.trainerId;
+  const bool power = candidate.id == choice.powerId;
+  const bool resistance = candidate.trainer && candidate.id == choice.trainerId;  // it may have refused
   std::string label = power && resistance ? "Power + resistance"
                       : power             ? "Power"
                       : resistance        ? "Resistance"
