@@ -161,6 +161,18 @@ TEST(sensors, aRideWaitsForTheNewestTrainer) {
   EXPECT_EQ(near.sensors.awaitedPower()->name, "New");
 }
 
+// Who wore a strap read its name alone on the road's page, and then stood there.
+TEST(sensors, aStrapHidesNoTrainerThatSleeps) {
+  pvw::ScriptedSensors near(pv::Json::parse(
+      R"({"devices": [{"id": "C0DE00000001", "name": "Trainer", "services": ["ftms"],
+                       "events": [{"t": 5, "do": "drop", "for": 60}]},
+                      {"id": "C0DE00000002", "name": "Strap", "services": ["heart"]}]})"));
+  near.findAndUse(SIZE_MAX);
+  EXPECT_EQ(near.sensors.connectedNames(), "Trainer, Strap");
+  near.pass(5);
+  EXPECT_EQ(near.sensors.connectedNames(), "Trainer · connecting…");
+}
+
 // Lets a test act while the service waits for a device.
 struct SlowRadio : ble::Radio {
   struct SlowDevice : ble::Device {
