@@ -103,7 +103,8 @@ std::string roleLabel(const PrimaryCandidate& candidate, const PrimaryChoice& ch
     label += label.empty() ? "Heart rate" : " + heart rate";
   if (!label.empty()) return label;
   if (candidate.trainer) return "Not used — another trainer is in use";
-  if (candidate.powerMeter) return "Not used — another power meter is in use";
+  const bool byTrainer = choice.powerId == choice.trainerId;
+  if (candidate.powerMeter && !byTrainer) return "Not used — another power meter is in use";
   if (candidate.powerSource) return "Not used — another power source is in use";
   if (candidate.heartRate) return "Not used — another heart-rate strap is in use";
   return "Connected";
