@@ -404,4 +404,12 @@ std::string keptEditsPath(const std::string& folder, const std::string& worldId)
   return pv::joinPath(folder, name);
 }
 
+void forgetEdits(const std::string& worldId) {
+  const std::string folder = draftsFolder();
+  for (const std::string& name :
+       {pv::edits::draftFileName(worldId), pv::edits::draftBaseFileName(worldId)})
+    removeRiderFileAt(pv::joinPath(folder, name));
+  removeRiderFileAt(keptEditsPath(folder, worldId));
+}
+
 }  // namespace pvw
