@@ -108,6 +108,7 @@ void KeptEdits::askServer(const EditorWorld& world, const std::string& session, 
     found.error = noConnection;
   } else if (answer.absent()) {
     found.error = "This world cannot be edited.";
+    static_cast<void>(pv::moveAside(draftPath(world)));  // or the Studio would offer to go on with it for good
   } else if (!answer.ok()) {
     found.error = answer.message;
   } else if (!answer.body["canEdit"].asBool().value_or(false)) {
