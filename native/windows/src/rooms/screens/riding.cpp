@@ -5,6 +5,7 @@
 #include "pv/route/gpx_import.h"
 #include "pv/world/cache.h"
 #include "ride/ride_choice.h"
+#include "rider/sign_in.h"
 #include "rooms/room_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
@@ -106,9 +107,9 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
             : "A private ride with a code to share.";
     if (choices.row("With friends", text, withFriends) && !withFriends && !busy)
       askRoom(ui, "friends", world);
-  } else if (choices.button(Ui::signInText(frame, "Sign in to ride with friends", "Ride with friends"))) {
+  } else if (choices.button(signInText(frame, "Sign in to ride with friends", "Ride with friends"))) {
     ui.popSheet();
-    return ui.requireSignIn(frame, [world](Ui& back) { openJoinDialog(back, Sheet::Riding, world); });
+    return requireSignIn(ui, frame, [world](Ui& back) { openJoinDialog(back, Sheet::Riding, world); });
   }
   float y = choices.bottom();
   if (busy) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "rider/sign_in.h"
 #include "roads/known_roads.h"
 #include "social/screens/report.h"
 #include "social/social_ui.h"
@@ -80,7 +81,7 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   }
   constexpr std::string_view noRoad = "This road is not on this PC";
   if (!event.inCatalogue)
-    return note(event.member ? noRoad : Ui::signInText(column.frame, "Sign in to join", noRoad));
+    return note(event.member ? noRoad : signInText(column.frame, "Sign in to join", noRoad));
   const bool joins = event.member && event.roomOpen;
   if (impl.button(joins ? "Join" : "Open the road", area,
                   joins ? ButtonStyle::Primary : ButtonStyle::Secondary))
