@@ -26,6 +26,7 @@ TEST(file_kind, isToldByContent) {
       {"last bytes that count", filler + "      <gpx", "gpx"},
       {"one byte later", filler + "       <gpx", ""},
       {"export.zip", "PK\x03\x04", "rides"},
+      {"stored.zip", "PK\x03\x04 a.gpx<?xml?><gpx>", "rides"},
       {"ride.fit", std::string("\x0E\x10\0\0\0\0\0\0.FIT", 12), "rides"},
       {"ride.gz", "\x1F\x8B\x08", "rides"},
       {"ride.tcx", "<?xml?><TrainingCenterDatabase>", "rides"},

@@ -56,6 +56,7 @@ TEST(gpx_reader, readsWhatStandsInTheFile) {
       {"the first name counts",
        "<gpx><metadata><name><![CDATA[a<b]]></name></metadata><trk><name>c</name></trk></gpx>", true, "",
        "a<b"},
+      {"a name that would turn its line round", "<gpx><name>&#x202E;liarT</name></gpx>", true, "", "liarT"},
       {"a character in two halves", "<gpx><name>&#xD83D;&#xDE00;</name></gpx>", true, "", "😀"},
       {"another encoding",
        "<?xml version='1.0' encoding='ISO-8859-1'?><gpx><name>Gr\xF6\xDF"

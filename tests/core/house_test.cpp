@@ -77,6 +77,20 @@ std::vector<std::string> strangeSuites(const std::string& path, std::istream& fi
   return strange;
 }
 
+// Where the interface names a subject. Its two lists are where the rooms meet.
+std::vector<std::string> namedSubjects(const std::string& path, std::istream& file) {
+  static const std::regex list(".*/ui_(numbers|frame)\\.h");
+  static const std::regex subject("\\b(rides?|riding|races?|social|studio)\\b|Ride(?!r)|Race|Social|Studio");
+  std::vector<std::string> named;
+  if (std::regex_match(path, list)) return named;
+  int number = 0;
+  for (std::string line; std::getline(file, line);) {
+    ++number;
+    if (std::regex_search(line, subject)) named.push_back(path + ":" + std::to_string(number) + ": " + line);
+  }
+  return named;
+}
+
 template <typename Check>
 std::vector<std::string> inAllSources(const char* folder, Check check) {
   const fs::path root = support::sourceFolder();
@@ -99,6 +113,10 @@ std::string lines(const std::vector<std::string>& texts) {
 
 TEST(house, roomsKeepTheirWalls) {
   EXPECT_EQ(lines(inAllSources("native", brokenWalls)), "");
+}
+
+TEST(house, theInterfaceKnowsNoSubject) {
+  EXPECT_EQ(lines(inAllSources("native/windows/src/ui", namedSubjects)), "");
 }
 
 TEST(house, suitesBearTheirFilesName) {

@@ -28,6 +28,17 @@ TEST(card_view, looksWhereTheLandIs) {
   EXPECT_TRUE(pvw::findCardViews(noLand, 1).empty());
 }
 
+TEST(card_view, prefersWoodToABareMeadowInFront) {
+  pvw::RouteViewInput input = ridgeInTheWest();
+  input.canopyTopAt = [](double, double z) -> std::optional<double> {
+    if (z < 3000) return {};
+    return 3;
+  };
+  const auto views = pvw::findCardViews(input, 1);
+  ASSERT_EQ(views.size(), 1u);
+  EXPECT_GT(views[0].stationM, 3000);
+}
+
 TEST(card_view, picturesThatShowNothing) {
   const auto picture = [](std::size_t dark, std::size_t blue, std::size_t bright) {
     std::vector<std::uint8_t> rgba;

@@ -53,7 +53,7 @@ TEST(home, anOpenPageKeepsItsWorldWhenTheListChanges) {
   Scene scene;
   openWorldPage(scene.worlds, scene.rider.ui, 1);
   scene.refresh();
-  scene.rider.ui.setStartPoint("b", 3200);
+  scene.rider.ui.impl->state<pvw::StartPoint>() = {"b", 3200};
   scene.worlds.events.post({.document = catalogue({"c", "d", "a", "b"})});
   scene.refresh();
   EXPECT_NE(scene.page().find("Road b"), std::string::npos);
@@ -96,7 +96,7 @@ TEST(home, waysToStart) {
     scene.worlds.list.worlds[0].resumeM = row.resumeM;
     openWorldPage(scene.worlds, scene.rider.ui, 0);
     scene.refresh();
-    scene.rider.ui.setStartPoint("a", row.start);
+    scene.rider.ui.impl->state<pvw::StartPoint>() = {"a", row.start};
     scene.refresh();
     scene.rider.click(row.button);
     const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
@@ -148,11 +148,11 @@ TEST(home, aDragOnTheProfileChoosesTheStart) {
     scene.rider.pointAt(x, y);
     scene.rider.ui.pointerButton(false, x, y);
     scene.rider.draw();
-    return scene.rider.ui.impl->startDistance;
+    return scene.rider.ui.impl->state<pvw::StartPoint>().distanceM;
   };
   EXPECT_EQ(dragTo(0), 0);
   EXPECT_EQ(dragTo(1500), 9700);  // not within the last 300 m
-  scene.rider.ui.setStartPoint("a", -1);
+  scene.rider.ui.impl->state<pvw::StartPoint>() = {"a"};
   scene.rider.ui.stackSheet(pvw::Sheet::RideScreenSettings);
   EXPECT_EQ(dragTo(1500), -1) << "a sheet lies over the chart";
 }

@@ -7,6 +7,7 @@
 #include "pv/base/file.h"
 #include "standin/standin.h"
 #include "ui/ui_impl.h"
+#include "worlds/world_page.h"
 #include "ui/ui_numbers.h"
 #include "wait.h"
 
@@ -80,7 +81,7 @@ TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
   road.climbs[1].name = "Upper  part!";
   road.climbs[1].startDistance = 4200;
   app_->links.update(platform::nowSeconds());
-  EXPECT_EQ(app_->ui.impl->startDistance, 4200);
+  EXPECT_EQ(app_->ui.impl->state<pvw::StartPoint>().distanceM, 4200);
 }
 
 TEST_F(links, whoHasClosedTheSheetStaysWhereHeIs) {

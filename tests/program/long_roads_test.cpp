@@ -125,7 +125,7 @@ TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
   };
   support::forEachRow(rows, [&](const auto& row) {
     openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("gen-long"));
-    app.ui.setStartPoint("gen-long", row.startM);
+    app.ui.impl->state<pvw::StartPoint>() = {"gen-long", row.startM};
     program.click("Yours · Open in the world editor");
     ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }))
         << program.canvas->texts();

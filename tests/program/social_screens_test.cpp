@@ -3,6 +3,7 @@
 #include "communities.h"
 #include "platform/clock_by_hand.h"
 #include "program/captures/sample_rider.h"
+#include "rider/sign_in.h"
 #include "social/sample_social.h"
 #include "social/screens/report.h"
 #include "social/screens/schedule_ride.h"
@@ -95,7 +96,7 @@ TEST(social_screens, whoSignsInGoesOnWithWhatHeWanted) {
     Scene scene(Page::Groups);
     scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
     scene.draw();
-    scene.ui.requireSignIn(scene.frame, [](pvw::Ui& ui) { ui.post(pvw::Action::FullScreen); });
+    pvw::requireSignIn(scene.ui, scene.frame, [](pvw::Ui& ui) { ui.post(pvw::Action::FullScreen); });
     scene.draw();
     scene.ui.sheets = {row.sheet};
     scene.draw();

@@ -2,7 +2,7 @@
 #include "program/app.h"
 #include "program/captures/sample_rider.h"
 #include "program/events/begin_and_end.h"
-#include "program/start_studio.h"
+#include "program/world_change.h"
 #include "pv/base/file.h"
 #include "shared/glb_writer.h"
 #include "small_stage.h"
@@ -61,7 +61,7 @@ TEST(stage_objects, standOnTheFirstStageAndOnTheNext) {
   pvw::signInSample(app->rider, {.name = "Ada", .email = "ada", .token = "as:Ada"});
   app->run.servicesStarted = true;
   app->road.begin({.road = "course"}, {"here", "there"}, {800, 800});
-  const pvw::PlaceObjects first = pvw::askForStudioEdits(*app, "here");
+  const pvw::PlaceObjects first = pvw::whatWasBuilt(*app, "here");
   app->stage = stage;
   pvw::followStages(*app);
   app->run.servicesStarted = false;  // nothing of them was started

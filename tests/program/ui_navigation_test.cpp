@@ -2,6 +2,7 @@
 
 #include "program/captures/sample_rider.h"
 #include "ride/screens/ride_screen.h"
+#include "rider/sign_in.h"
 #include "ui/header.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_numbers.h"
@@ -149,7 +150,7 @@ TEST(ui_navigation, leadsWhereItShould) {
          static pvw::Rider rider;
          rider.open({.account = std::make_unique<AccountClient>()});
          pvw::showRider(rider, d.frame);
-         d.ui.requireSignIn(d.frame, [](pvw::Ui&) { ADD_FAILURE() << "nobody is signed in"; });
+         pvw::requireSignIn(d.ui, d.frame, [](pvw::Ui&) { ADD_FAILURE() << "nobody is signed in"; });
        },
        {Page::Ride, {1, 7}},
        "25 4"},

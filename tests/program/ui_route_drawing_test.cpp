@@ -54,9 +54,11 @@ TEST(ui_route_drawing, drawsAnotherRoadInTheSameMemoryAnew) {
 }
 
 void drawMap(Ui&, Ui::Impl& impl, UiFrame& frame) {
-  impl.miniMap(frame.ride->road.mapPoints, frame.ride->road.progress, {100, 100, 300, 300});
+  impl.miniMap(impl.state<RouteShapeCache>(), frame.ride->road.mapPoints, frame.ride->road.progress,
+               {100, 100, 300, 300});
   if (frame.ride->road.profile)
-    profileChart(impl, impl.state<ProfileCache>(), *frame.ride->road.profile, 1000, {100, 500, 300, 100}, 0.5);
+    profileChart(impl, impl.state<ProfileCache>(), *frame.ride->road.profile, 1000, {100, 500, 300, 100},
+                 0.5);
 }
 
 TEST(ui_route_drawing, standsEmptyRoadsAndBadNumbers) {

@@ -300,6 +300,28 @@ TEST(who_rides, theNameInTheProfile) {
   });
 }
 
+TEST(who_rides, aTypedWeightFollowsTheUnits) {
+  const struct {
+    const char* name;
+    std::string typed;
+    bool pounds, imperial;
+    std::string shown;
+  } rows[] = {
+      {"to pounds", "68", false, true, "149.9"},
+      {"to kilograms, without a needless figure", "150", true, false, "68"},
+      {"the same units", "70", false, false, "70"},
+      {"nothing typed", "", false, true, ""},
+      {"no number", "70 kg", false, true, "70 kg"},
+      {"no weight", "-5", true, false, "-5"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    pvw::ProfileForm form{.name = {}, .weight = row.typed, .ftp = {}, .imperial = row.pounds};
+    switchUnits(form, row.imperial);
+    EXPECT_EQ(form.weight, row.shown);
+    EXPECT_EQ(form.imperial, row.imperial);
+  });
+}
+
 TEST(who_rides, theProfileForm) {
   const char* pounds = "Weight: a number of pounds between 66 and 440.";
   const char* kilograms = "Weight: a number of kilograms between 30 and 200.";

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "pv/base/format.h"
-#include "ride/ride_hud.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/figures.h"
@@ -215,7 +214,7 @@ struct RouteCaches {
   std::array<RouteShapeCache, 3> maps, outlines, sweeps;
 };
 
-void drawRoutes(Ui& ui, Ui::Impl& impl) {
+void drawRoutes(Ui::Impl& impl) {
   RouteCaches& caches = impl.state<RouteCaches>();
   const float s = impl.scale, left = 64 * s, size = std::min(205 * s, (impl.width - 2 * left) / 6);
   for (std::size_t i = 0; i < roads().size(); ++i) {
@@ -223,19 +222,11 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
     const float y = 120 * s + static_cast<float>(i) * 250 * s, progress = 0.37f;
     impl.label(road.name, left, y, {.size = 17 * s, .weight = 600}, ink);
     const UiRect first{left, y + 34 * s, size, size};
-    RideHud hud;
-    hud.road.mapPoints = &road.points;
-    hud.road.progress = progress;
     const auto next = [&](int column) {
       return UiRect{left + static_cast<float>(column) * (size + 14 * s), first.y, size, size};
     };
-    std::swap(impl.mapCache, caches.maps[i]);
-    const bool whole = std::exchange(ui.mapWhole, false);
-    impl.miniMap(hud.road.mapPoints, hud.road.progress, next(0));
-    ui.mapWhole = true;
-    impl.miniMap(hud.road.mapPoints, hud.road.progress, next(1));
-    ui.mapWhole = whole;
-    std::swap(impl.mapCache, caches.maps[i]);
+    impl.miniMap(caches.maps[i], &road.points, progress, next(0));
+    impl.miniMap(caches.maps[i], &road.points, progress, next(1), Ui::Impl::MapShows::Whole);
     impl.routeOutline(caches.outlines[i], &road.points, next(2), progress);
     impl.routeOutline(caches.sweeps[i], &road.points, next(3), -1, Ui::Impl::Sweep::Yes);
     const float x = next(4).x;
@@ -264,7 +255,7 @@ void drawSection(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     case GallerySection::Lists:
       return drawLists(ui, impl);
     case GallerySection::Routes:
-      return drawRoutes(ui, impl);
+      return drawRoutes(impl);
   }
 }
 

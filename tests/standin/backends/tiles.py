@@ -106,6 +106,10 @@ def delete_world(request, who):
         if (tile["built"] or {}).get("world") == part(request, 2):
             tile.update(built=None, build=None)
             return json_answer({})
+    for creation in request.memory.area("creations").values():
+        if creation["owner"] == who["id"] and creation.get("build", {}).get("world") == part(request, 2):
+            del creation["build"]
+            return json_answer({})
     return refuse(404, "There is no such world.", "not-found")
 
 

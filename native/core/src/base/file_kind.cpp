@@ -62,10 +62,11 @@ bool looksLikeWorkoutFile(std::string_view text) {
 
 std::string sniffContentKind(std::string_view bytes) {
   const std::string lowered = start(textOfFile(bytes.substr(0, readBytes)));
+  if (holdsRides(bytes, lowered)) return "rides";  // first: an archive may hold its files as they are
   if (isWorkout(lowered)) return "workout";
-  if (opensTag(lowered, "gpx") || (opensTag(lowered, "trkpt") && lowered.find("<?xml") != std::string::npos))
-    return "gpx";
-  return holdsRides(bytes, lowered) ? "rides" : "";
+  const bool track =
+      opensTag(lowered, "gpx") || (opensTag(lowered, "trkpt") && lowered.find("<?xml") != std::string::npos);
+  return track ? "gpx" : "";
 }
 
 std::string sniffFileKind(const std::string& path) {

@@ -9,6 +9,7 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/base/text_of_file.h"
+#include "pv/social/rider_text.h"
 
 namespace pv {
 
@@ -330,7 +331,7 @@ class GpxReader {
     } else if (element == Element::time && inPoint) {
       current.timeS = trackTime(trimUnicodeSpace(text));
     } else if (element == Element::name && namesRoad() && out.name.empty()) {
-      out.name = truncateCodePoints(trimUnicodeSpace(text), nameCharacters);
+      out.name = truncateCodePoints(trimUnicodeSpace(social::shownText(text, text.size())), nameCharacters);
     } else if ((element == Element::point || element == Element::routePoint) && inPoint) {
       (inRoutePoint ? out.routePoints : out.trackPoints).push_back(current);
       inPoint = false;

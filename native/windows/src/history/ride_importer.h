@@ -104,17 +104,19 @@ class RideImporter {
   pv::rideimport::ImportOptions optionsFor(const Wish& wish) const;
   void keep(std::vector<pv::Json>& fresh, const ImportRider& rider);
   void finish(pv::rideimport::ImportSummary result);
-  [[nodiscard]] bool saveList() const;  // with the mutex held
+  [[nodiscard]] bool saveList() const;  // never with mutex_ held
   void tellChange();
 
   std::string root_;
   std::function<void()> onChange_;
 
-  mutable std::mutex mutex_;  // for these; never held during onChange
+  mutable std::mutex mutex_;  // for these; never held during onChange or while the list is written
   std::vector<pv::Json> rides_;
   ImportStatus status_;
   std::deque<Wish> wishes_;
-  bool listIsSafe_ = true;  // the last writing of it went well
+
+  mutable std::mutex listFile_;  // taken before mutex_
+  bool listIsSafe_ = true;       // the worker's last writing of it went well
 
   std::atomic<bool> cancelRequested_ = false;
   Thread worker_;

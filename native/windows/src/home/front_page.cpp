@@ -10,6 +10,7 @@
 #include "ui/ui_numbers.h"
 #include "worlds/store/store.h"
 #include "worlds/world_files.h"
+#include "worlds/world_page.h"
 #include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
@@ -83,7 +84,8 @@ std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui) {
     return RideStart{.road = ui.about(Page::Road), .startM = chosenRoadStart(*ui.impl)};
   const std::int32_t index = worlds.list.indexOf(ui.about(Page::Route));
   if (ui.page != Page::Route || index < 0) return std::nullopt;
-  const double chosen = ui.impl->startWorld == ui.about(Page::Route) ? ui.impl->startDistance : -1;
+  const StartPoint& start = ui.impl->state<StartPoint>();
+  const double chosen = start.world == ui.about(Page::Route) ? start.distanceM : -1;
   return RideStart{
       .road = ui.about(Page::Route),
       .startM = chosen >= 0 ? chosen : worlds.list.worlds[static_cast<std::size_t>(index)].resumeM};

@@ -60,14 +60,11 @@ void renameDesign(KitDesigns& store, const std::string& id, const std::string& t
 
 void KitShelf::open(const std::string& folder) {
   folder_ = folder;
-  const std::string path = fileIn(folder);
-  const RiderFile file = folder.empty() ? RiderFile() : readRiderText(path);
-  if (file.state == RiderFile::State::read) {
-    if (std::optional<KitDesigns> read = pv::apparel::readKitDesigns(file.text)) {
-      designs = std::move(*read);
-      return;
-    }
-    pv::moveAside(path);
+  std::optional<KitDesigns> kept;
+  if (!folder.empty()) kept = readRiderFileAs(fileIn(folder), pv::apparel::readKitDesigns);
+  if (kept) {
+    designs = std::move(*kept);
+    return;
   }
   // Before there were designs the look alone had the kit's colours.
   designs =

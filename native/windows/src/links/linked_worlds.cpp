@@ -13,6 +13,7 @@
 #include "toolbox/client_log.h"
 #include "toolbox/jobs.h"
 #include "toolbox/rider_file.h"
+#include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 #include "worlds/world_pictures.h"
@@ -167,7 +168,7 @@ void Links::startAtClimb(double now) {
     for (const pv::Climb& climb : road.profile->climbs) climbs.emplace_back(climb.name, climb.startDistance);
   const std::optional<double> start = pv::links::pickClimb(climbs, wish.climb);
   if (start && worlds_.list.indexOf(wish.world) >= 0) {
-    ui_.setStartPoint(wish.world, *start);
+    ui_.impl->state<StartPoint>() = {wish.world, *start};
     log_.event("deep-link-climb", pv::Json::object().set("world", wish.world).set("start", *start));
   }
   wish = {};

@@ -119,7 +119,7 @@ struct App {
   TileStudioSession studio{rider, ui, worlds, knownRoads, storage, socialScreens, log};
   Multiplayer multiplayer{choice};
   RoomsUi rooms{choice, rider, worlds, roads, knownRoads, ui, log};
-  RideEdits rideEdits;  // what riders built in the world that is ridden
+  RideEdits rideEdits{options, rider, stores, log};  // what riders built in the world that is ridden
   WorldEditor worldEditor{rider, ui, log};
   WorldsToEdit worldsToEdit{options, worlds, ui, socialScreens, worldEditor.edits};
   Editing editing;

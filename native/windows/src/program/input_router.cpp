@@ -5,7 +5,6 @@
 #include "program/key_watch.h"
 #include "program/leave.h"
 #include "program/ride_keys.h"
-#include "program/start_studio.h"
 
 namespace pvw {
 namespace {
@@ -42,7 +41,7 @@ void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
   if (event.kind == Kind::FilesDropped) return openFiles(app, event.files);
-  if (landTakes(app, event)) return;
+  if (app.run.uiOn && app.studio.takes(event)) return;
   if (editorTakes(app, event)) return;
   Ui& ui = app.ui;
   if (event.kind == Kind::KeyDown) {

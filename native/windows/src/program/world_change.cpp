@@ -14,7 +14,6 @@
 #include "program/renderer_setup.h"
 #include "program/session_log.h"
 #include "program/stage_upload.h"
-#include "program/start_studio.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
 #include "roads/road_world.h"
@@ -32,10 +31,6 @@ void showRidePage(App& app) {
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
-}
-
-PlaceObjects whatWasBuilt(App& app, const std::string& worldId) {
-  return pv::isGpxWorldId(worldId) ? PlaceObjects() : askForStudioEdits(app, worldId);
 }
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
@@ -63,6 +58,12 @@ void showTourAfterStage(App& app, const std::string& tour) {
 }
 
 }  // namespace
+
+PlaceObjects whatWasBuilt(App& app, const std::string& worldId) {
+  const bool asks = app.run.servicesStarted || app.options.editsSample;
+  if (!asks || app.editing.worldOpen || pv::isGpxWorldId(worldId)) return {};
+  return app.rideEdits.ask(worldId, app.road.startM());
+}
 
 std::string firstWorldOf(const App& app, const RideStart& start) {
   return app.knownRoads.road(start.road).partAt(start.startM).world;

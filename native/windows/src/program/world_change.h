@@ -1,6 +1,8 @@
 #pragma once
 #include <string>
 
+#include "studio/ride_edits.h"
+
 namespace pvw {
 
 struct App;
@@ -14,6 +16,9 @@ RideStart givenRoad(const Options& options);
 // A GPX file of the command line becomes that road without being kept: for pictures and measured runs. True also when
 // there is none.
 [[nodiscard]] bool loadGpxDirect(App& app);
+
+// What riders built in a world, for a stage that is about to be made.
+PlaceObjects whatWasBuilt(App& app, const std::string& worldId);
 
 // The world in which such a ride begins.
 std::string firstWorldOf(const App& app, const RideStart& start);

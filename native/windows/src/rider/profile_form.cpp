@@ -65,4 +65,11 @@ ProfileBody readProfileForm(const ProfileForm& form) {
   return result;
 }
 
+void switchUnits(ProfileForm& form, bool imperial) {
+  if (form.imperial == imperial) return;
+  form.imperial = imperial;
+  const double typed = pv::parseNumber(form.weight).value_or(0);
+  if (typed > 0) form.weight = shortNumber(imperial ? typed / kilogramsPerPound : typed * kilogramsPerPound);
+}
+
 }  // namespace pvw

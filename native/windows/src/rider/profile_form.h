@@ -17,6 +17,9 @@ struct ProfileForm {
 
 ProfileForm profileForm(const RiderView& rider, const RiderSettings& settings, bool imperial);
 
+// The typed weight follows them; what is no weight stays as it was typed.
+void switchUnits(ProfileForm& form, bool imperial);
+
 // What is sent to the account, or why the form can't be.
 struct ProfileBody {
   pv::Json body = pv::Json::object();

@@ -142,6 +142,8 @@ std::string KnownRoads::ownTitleOf(const std::string& id) const {
 }
 
 void KnownRoads::add(const std::string& id, const std::string& title, const std::vector<std::string>& parts) {
+  worlds_.deleted.erase(id);  // it was built again
+  for (const std::string& part : parts) worlds_.deleted.erase(part);
   if (!title.empty()) titles_[id] = title;
   if (!parts.empty()) worlds_.list.stages[id] = parts;
 }
@@ -154,11 +156,6 @@ std::vector<std::string> KnownRoads::remove(const std::string& id) {
   forgetWorldRoute(worlds_, id);
   titles_.erase(id);
   return gone;
-}
-
-KnownRoads::Editing KnownRoads::editing(const std::string& world) const {
-  const auto known = editing_.find(world);
-  return known == editing_.end() ? Editing::notAsked : known->second;
 }
 
 }  // namespace pvw

@@ -183,6 +183,8 @@ void Sensors::Impl::choosePrimary() {
       source = &device;
   }
   if (!source) source = find(choice.powerId);
+  if (source && source->session.lastCadenceTime == never)  // a meter in the wheel knows no cranks
+    if (const BleDevice* trainer = find(choice.trainerId)) source = trainer;
   cadenceSource = source ? source->address : 0;
 }
 
@@ -214,7 +216,8 @@ SensorRoles Sensors::Impl::roles() {
   roles.cadenceRpm = cadenceNow;
   roles.heartRateBpm = heartRateNow;
   if (powerState != PowerState::simulated)
-    roles.powerSource = powerKind == PowerState::trainer ? pv::PowerSource::trainer : pv::PowerSource::powerMeter;
+    roles.powerSource =
+        powerKind == PowerState::trainer ? pv::PowerSource::trainer : pv::PowerSource::powerMeter;
   const BleDevice* trainer = find(choice.trainerId);
   if (trainer && trainer->status == LinkStatus::connected &&
       trainer->session.protocol != ControlProtocol::none)

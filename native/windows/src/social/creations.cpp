@@ -11,6 +11,7 @@
 #include "pv/world/cache.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
+#include "roads/your_roads.h"
 #include "social/social_area.h"
 #include "toolbox/rider_file.h"
 
@@ -69,10 +70,14 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
                     .isWorld = true,
                     .roadId = std::move(road)});
   };
-  for (const pv::Json& world : made.items())
-    if (const std::string id = text(world, "id"); pv::isWorldId(id))
-      add(id, riderText(world["title"], longestTitle, "My world"), "Built from your road",
-          text(world, "road"));
+  for (const pv::Json& world : made.items()) {
+    const std::string id = text(world, "id"), road = text(world, "road");
+    // The service may not have heard of the road's new name.
+    const RouteEntry* here = hub.roads.at(hub.roads.find(road));
+    if (pv::isWorldId(id))
+      add(id, here ? here->name : riderText(world["title"], longestTitle, "My world"), "Built from your road",
+          road);
+  }
   if (worlds["me"]["staff"].asBool().value_or(false)) {
     for (const auto& [world, count] : std::map(placed)) {
       const std::string name = hub.knownRoads.titleOf(world, "");
@@ -83,7 +88,7 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
     const std::string kind = text(item, "kind");
     std::string with;
     for (const pv::Json& group : item["sharedWith"].items())
-      with += (with.empty() ? "" : ", ") + text(group, "name");
+      with += (with.empty() ? "" : ", ") + riderText(group["name"], pv::social::longestName);
     rows.push_back({.title = text(item, "title"),
                     .kind = kind == "route"     ? "Road"
                             : kind == "program" ? "Program"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "rider/rider_view.h"
+#include "platform/keys.h"
 #include "social/social_state.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
@@ -18,18 +18,6 @@ void openScheduleRace(Ui& ui, std::string_view groupId) {
 void openRace(Ui& ui, std::string_view raceId) {
   ui.post({.kind = Action::Race, .text = "open", .text2 = std::string(raceId)});
   ui.openSheet(Sheet::RaceDetail);
-}
-
-void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
-  WaitsForSignIn& waiting = ui.impl->afterSignIn;
-  if (!waiting.then) return;
-  const Sheet top = ui.topSheet();
-  if (top == Sheet::SignIn || top == Sheet::CreateAccount || top == Sheet::ResetPassword)
-    waiting.sheetSeen = true;
-  else if (frame.rider && frame.rider->signedIn)
-    std::exchange(waiting, {}).then(ui);
-  else if (waiting.sheetSeen || ui.sheets.empty())
-    waiting = {};  // the rider thought better of it
 }
 
 void SocialUi::followAnswer(Ui& ui) {
@@ -59,6 +47,12 @@ RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next) {
 void leaveToGroups(Ui& ui, Ui::Impl&) {
   go(ui, Page::Groups, Way::Tab);
   ui.post(Action::SocialBack);
+}
+
+bool reloadKey(Ui& ui, Ui::Impl&, const KeyPress& press) {
+  if (press.key != platform::keyF5) return false;
+  if (!press.repeat) ui.post(Action::SocialBack);
+  return true;
 }
 
 }  // namespace pvw

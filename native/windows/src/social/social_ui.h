@@ -18,9 +18,7 @@ struct SocialUi {
     RequestNumber request = 0;
   } asked;
 
-  // Both once a frame. The first goes on with what waited for the sign-in; the second closes what has done its work.
-  void afterSignIn(Ui& ui, const UiFrame& frame);
-  void followAnswer(Ui& ui);
+  void followAnswer(Ui& ui);  // once a frame: closes what has done its work
 };
 
 // For a dialog that closes once this is done, and makes room for the next one. What was done then becomes a notice.
@@ -34,5 +32,8 @@ void openNewGroup(Ui& ui);
 void openJoinByInvitation(Ui& ui);
 
 void leaveToGroups(Ui& ui, Ui::Impl& impl);  // of a group, and of the events
+
+// F5, on every page that shows what the community knows.
+bool reloadKey(Ui& ui, Ui::Impl& impl, const KeyPress& press);
 
 }  // namespace pvw

@@ -88,6 +88,7 @@ void Withdrawals::takeAnswers(SocialHub& hub, const std::vector<Answer>& answers
       std::erase_if(shares_, [&](const Share& one) { return one.id == answer.id; });
   }
   write();
+  hub.refresh({SocialList::Creations});  // a road's world went with it
 }
 
 }  // namespace pvw

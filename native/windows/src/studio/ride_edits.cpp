@@ -2,16 +2,23 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <exception>
 #include <optional>
 #include <set>
 #include <utility>
 
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/edits/edit_doc.h"
+#include "rider/rider.h"
 #include "studio/kept_edits.h"
-#include "worlds/store/store.h"
+#include "toolbox/client_log.h"
+#include "toolbox/errors.h"
+#include "toolbox/options.h"
+#include "worlds/store/stores.h"
+#include "worlds/world_folders.h"
 
 namespace pvw {
 namespace {
@@ -76,8 +83,6 @@ pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input
   return batches;
 }
 
-}  // namespace
-
 pv::Json editsReportJson(const RideEditsReport& report) {
   pv::Json notes = pv::Json::array();
   for (const std::string& note : report.placed.notes) notes.push(note);
@@ -96,12 +101,15 @@ pv::Json editsReportJson(const RideEditsReport& report) {
       .set("notes", notes);
 }
 
+// For the console; "" when there is nothing to say.
 std::string editsReportText(const RideEditsReport& report) {
   if (report.placed.objects == 0 && report.error.empty()) return "";
   return pv::formatString("Studio edits (%s): %d of %d objects drawn", report.source.c_str(),
                           report.placed.drawn, report.placed.objects) +
          (report.error.empty() ? "" : " — " + report.error);
 }
+
+}  // namespace
 
 pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input,
                                    const EditsAnswer* asked, Store& assets, RideEditsReport& report) {
@@ -146,24 +154,50 @@ pv::CreatorBatches RideEdits::takeBatches() {
   const std::lock_guard guard(lock_);
   return std::exchange(batches_, {});
 }
-void RideEdits::setReport(pv::Json report) {
-  const std::lock_guard guard(lock_);
-  report_ = std::move(report);
-}
 pv::Json RideEdits::report() const {
   const std::lock_guard guard(lock_);
   return report_;
 }
 
-std::shared_ptr<const EditsAnswer> RideEdits::ask(const std::string& socialBase,
-                                                  const RideEditsInput& input) {
-  const auto answer = std::make_shared<EditsAnswer>();
-  worker_.post([answer, socialBase, input, stop = stop_.get_token()] {
-    SocialClient server(socialBase, stop);
-    askForEdits(input, server, *answer);
-  });
-  return answer;
+PlaceObjects RideEdits::ask(const std::string& worldId, double startM) {
+  if (options_.noEdits) return {};
+  const RideEditsInput input{.worldId = worldId,
+                             .session = rider_.sessionToken(),
+                             .keptFolder = draftsFolder(),
+                             .offline = options_.offline,
+                             .sample = {}};
+  std::shared_ptr<EditsAnswer> asked;
+  if (!options_.editsSample && !options_.offline) {
+    asked = std::make_shared<EditsAnswer>();
+    worker_.post([asked, socialBase = options_.socialBase, input, stop = stop_.get_token()] {
+      SocialClient server(socialBase, stop);
+      askForEdits(input, server, *asked);
+    });
+  }
+  return [this, input, asked, startM](const pv::SceneData& stage) {
+    RideEditsInput edits = input;
+    if (options_.editsSample) edits.sample = pv::edits::makeSampleEdits(stage, startM);
+    return place(stage, edits, asked.get());
+  };
 }
+
+pv::CreatorBatches RideEdits::place(const pv::SceneData& stage, const RideEditsInput& input,
+                                    const EditsAnswer* asked) {
+  const double begun = platform::nowSeconds();
+  Store assets(options_.studioBase, cacheRoot(options_), stores_.stopToken());
+  assets.contentFolder = contentFolder();
+  assets.offline = options_.offline;
+  RideEditsReport report;
+  pv::CreatorBatches batches = applyWorldEdits(stage, input, asked, assets, report);
+  const double ms = std::round((platform::nowSeconds() - begun) * 1000);
+  const pv::Json json = editsReportJson(report).set("ms", ms).set("sample", options_.editsSample);
+  log_.event("creator-objects", json);
+  if (const std::string text = editsReportText(report); !text.empty()) say(text);
+  const std::lock_guard guard(lock_);
+  report_ = json;
+  return batches;
+}
+
 void RideEdits::askToStop() {
   stop_.request_stop();
   worker_.askToStop();

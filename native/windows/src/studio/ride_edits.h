@@ -1,5 +1,6 @@
 #pragma once
 #include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -12,7 +13,11 @@
 
 namespace pvw {
 
+class ClientLog;
+class Rider;
 class Store;
+class Stores;
+struct Options;
 
 // What came of the objects that a world's builders placed, for one ride.
 struct RideEditsReport {
@@ -42,9 +47,6 @@ class EditsAnswer {
   mutable std::condition_variable came_;
   std::optional<SocialResult> result_;
 };
-std::string editsReportText(
-    const RideEditsReport& report);  // for the console; "" when there is nothing to say
-pv::Json editsReportJson(const RideEditsReport& report);
 
 // Blocks. What comes is kept on this PC, also when nobody waits for it any more.
 void askForEdits(const RideEditsInput& input, SocialClient& server, EditsAnswer& answer);
@@ -53,21 +55,35 @@ void askForEdits(const RideEditsInput& input, SocialClient& server, EditsAnswer&
 pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input,
                                    const EditsAnswer* asked, Store& assets, RideEditsReport& report);
 
+// Puts what riders built in a world on its built stage, on the thread that builds it; empty when nothing shall be
+// placed.
+using PlaceObjects = std::function<pv::CreatorBatches(const pv::SceneData& stage)>;
+
 // The placed objects of the world that was loaded last, and the questions about the next ones.
 class RideEdits {
  public:
+  RideEdits(const Options& options, const Rider& rider, const Stores& stores, ClientLog& log)
+      : options_(options), rider_(rider), stores_(stores), log_(log) {}
   ~RideEdits() { askToStop(); }
+
+  // Asks the service at once. startM: where samples stand.
+  PlaceObjects ask(const std::string& worldId, double startM);
 
   void set(pv::CreatorBatches batches);
   pv::CreatorBatches takeBatches();  // for the renderer, once
-  void setReport(pv::Json report);
-  pv::Json report() const;  // null before any world
+  pv::Json report() const;           // null before any world
 
-  std::shared_ptr<const EditsAnswer> ask(const std::string& socialBase, const RideEditsInput& input);
   void askToStop();
   bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
 
  private:
+  pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input, const EditsAnswer* asked);
+
+  const Options& options_;
+  const Rider& rider_;
+  const Stores& stores_;
+  ClientLog& log_;
+
   mutable std::mutex lock_;
   pv::CreatorBatches batches_;
   pv::Json report_;

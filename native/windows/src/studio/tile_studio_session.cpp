@@ -5,7 +5,9 @@
 
 #include "platform/clock.h"
 #include "platform/web_page.h"
+#include "platform/window.h"
 #include "pv/tiles/tile_terrain.h"
+#include "studio/studio_ui.h"
 #include "toolbox/client_log.h"
 #include "ui/clicks.h"
 #include "ui/ui_numbers.h"
@@ -56,6 +58,33 @@ void TileStudioSession::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& 
                                     .set("kinds", kept)
                                     .set("drawn", kept > 0 ? "cards" : "cones")
                                     .set("error", cards.error.empty() ? view_.notice : cards.error));
+}
+
+bool TileStudioSession::takes(const platform::WindowEvent& event) {
+  using Kind = platform::WindowEvent::Kind;
+  if (ui_.page != Page::Land || !editor.isOpen()) return false;
+  const auto button = static_cast<LandEditor::Button>(event.button);
+  switch (event.kind) {
+    case Kind::KeyDown:
+      return ui_.sheets.empty() && editor.keyDown(event.key, event.control, event.shift);
+    case Kind::PointerMove:
+      editor.mouseMove(event.x, event.y);
+      return false;
+    case Kind::ButtonDown:
+      if (!landOwnsPoint(ui_, event.x, event.y)) return false;
+      editor.mouseDown(button, event.x, event.y, event.shift);
+      return true;
+    case Kind::ButtonUp:
+      if (!editor.pressed()) return false;
+      editor.mouseUp(button);
+      return true;
+    case Kind::Wheel:
+      if (!landOwnsPoint(ui_, event.x, event.y)) return false;
+      editor.wheel(event.notches);
+      return true;
+    default:
+      return false;
+  }
 }
 
 // --- once a frame ---

@@ -7,6 +7,10 @@
 #include "studio/land_editor.h"
 #include "worlds/own_worlds.h"
 
+namespace platform {
+struct WindowEvent;
+}
+
 namespace pvw {
 
 class ClientLog;
@@ -42,10 +46,11 @@ class TileStudioSession {
   const TileView& view() const { return view_; }
 
   void start(const Setup& setup);
-  void pump(double now);                         // once a frame; seconds of platform::nowSeconds
-  std::vector<OwnWorldEntry> worlds() const;     // that were built from lands, for the list of worlds
-  void forgetRider();                            // somebody else has signed in, or nobody is any more
-  void forgetAccount(const std::string& rider);  // it was deleted
+  bool takes(const platform::WindowEvent& event);  // true when it was for the open land alone
+  void pump(double now);                           // once a frame; seconds of platform::nowSeconds
+  std::vector<OwnWorldEntry> worlds() const;       // that were built from lands, for the list of worlds
+  void forgetRider();                              // somebody else has signed in, or nobody is any more
+  void forgetAccount(const std::string& rider);    // it was deleted
   std::vector<Click> clicks();
 
   [[nodiscard]] bool startView();  // for the 3D view; state.openError says why not

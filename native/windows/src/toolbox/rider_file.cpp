@@ -114,12 +114,11 @@ RiderFile readRiderText(const std::string& path) {
 }
 
 pv::Json readRiderFileAt(const std::string& path) {
-  const RiderFile file = readRiderText(path);
-  if (file.state != RiderFile::State::read) return pv::Json::object();
-  const pv::Json document = pv::Json::parse(file.text);
-  if (document.type() == pv::Json::Object) return document;
-  pv::moveAside(path);
-  return pv::Json::object();
+  const pv::Json document = readRiderFileAs(path, [](const std::string& text) {
+    const pv::Json read = pv::Json::parse(text);
+    return read.type() == pv::Json::Object ? read : pv::Json();
+  });
+  return document ? document : pv::Json::object();
 }
 
 pv::Json readRiderFile(const std::string& name) {

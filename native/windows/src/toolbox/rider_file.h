@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "pv/base/file.h"
 #include "pv/base/json.h"
 
 // Small documents that the program keeps for the rider: settings, sensors, kit designs, how far a road was ridden.
@@ -26,8 +27,17 @@ std::string riderFilePath(const std::string& name);  // in the data folder
 std::string ownRiderFile(const std::string& name, const std::string& rider);
 
 RiderFile readRiderText(const std::string& path);
-// Always an object: empty when there is none. One that does not parse is moved aside first, so that no later write
-// destroys it.
+// What parse makes of its text; nothing when there is none. One that parse refuses is moved aside first, so that no
+// later write destroys it.
+template <typename Parse>
+auto readRiderFileAs(const std::string& path, const Parse& parse) -> decltype(parse(std::string())) {
+  const RiderFile file = readRiderText(path);
+  if (file.state != RiderFile::State::read) return {};
+  auto read = parse(file.text);
+  if (!read) pv::moveAside(path);
+  return read;
+}
+// The same for documents. Always an object: empty when there is none.
 pv::Json readRiderFileAt(const std::string& path);
 pv::Json readRiderFile(const std::string& name);
 

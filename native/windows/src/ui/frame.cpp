@@ -30,7 +30,6 @@ void beginFrame(Ui::Impl& impl, double dt) {
   ++impl.frameNumber;
   impl.time += dt;
   impl.idleTime += dt;
-  impl.hintTime += dt;
   impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);
   impl.nextId = 0;
   impl.foot = 0;
@@ -38,6 +37,13 @@ void beginFrame(Ui::Impl& impl, double dt) {
   impl.fieldIdsDrawn.clear();
   // A slider that is gone cannot let go of the pointer itself.
   if (!std::exchange(impl.sliderHeldDrawn, false)) impl.sliderHeld = -1;
+}
+
+void findTabs(Ui::Impl& impl, const UiFrame& frame) {
+  impl.tabs.clear();
+  for (const PageRecord& page : impl.registry.pages)
+    if (page.tabPlace > 0 && (!page.shownWhen || page.shownWhen(frame))) impl.tabs.push_back(&page);
+  std::ranges::sort(impl.tabs, {}, &PageRecord::tabPlace);
 }
 
 void endInput(Ui::Impl& impl) {
@@ -51,7 +57,7 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
   if (impl->width <= 0) return;
   const double start = platform::nowSeconds();
   beginFrame(*impl, dt);
-  impl->trainTabShown = trainingLoaded(frame);
+  findTabs(*impl, frame);
   for (const DrawScreen step : impl->registry.steps) step(*this, *impl, frame);
 
   const Sheet top = topSheet();

@@ -13,18 +13,8 @@ namespace {
 
 // What it remembers: impl.state<TopBar>().
 struct TopBar {
-  Tab tab = Tab::Ride;  // of the page, or of the one before a ride
+  Page tab = Page::Home;  // of the page, or of the one before
 };
-
-struct TabRow {
-  Tab tab;
-  const char* label;
-  Page page;
-};
-constexpr TabRow tabs[] = {{Tab::Ride, "Ride", Page::Home},
-                           {Tab::Train, "Train", Page::TrainingLog},
-                           {Tab::Studio, "Studio", Page::Studio},
-                           {Tab::Groups, "Groups", Page::Groups}};
 
 std::string chipName(const UiFrame& frame) {
   if (!frame.account.offered) return "You";
@@ -50,19 +40,20 @@ void riderMark(Ui::Impl& impl, std::string_view name, float x, float y, float ra
                   Align::Centre);
 }
 
-bool hasTab(const Ui& ui, Tab tab) {
-  return ui.hasPage(tabs[static_cast<int>(tab)].page) && (tab != Tab::Train || ui.impl->trainTabShown);
+bool hasTab(const Ui& ui, Page page) {
+  return std::ranges::find(ui.impl->tabs, page, &PageRecord::number) != ui.impl->tabs.end();
 }
 
-void switchTab(Ui& ui, Tab tab) {
-  ui.impl->state<TopBar>().tab = tab;
-  go(ui, tabs[static_cast<int>(tab)].page, tab == Tab::Ride ? Way::HomeTop : Way::Tab);
-  if (tab == Tab::Train) ui.post(Action::RefreshAccount);
-  ui.post(Action::TabShown, static_cast<std::int32_t>(tab));
+void switchTab(Ui& ui, Page page) {
+  ui.impl->state<TopBar>().tab = page;
+  go(ui, page, page == Page::Home ? Way::HomeTop : Way::Tab);
+  const PageRecord& record = pageOf(ui);
+  if (record.opened) record.opened(ui, "");
+  ui.post(Action::TabShown, record.tabPlace - 1);
 }
 
-void leaveToRideTab(Ui& ui, Ui::Impl&) {
-  switchTab(ui, Tab::Ride);
+void leaveToHomeTab(Ui& ui, Ui::Impl&) {
+  switchTab(ui, Page::Home);
 }
 
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
@@ -78,12 +69,11 @@ void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
   }
 
   float x = 64 * s + name.width + 14 * s + version.width + 36 * s;
-  for (const TabRow& row : tabs) {
-    if (!hasTab(ui, row.tab)) continue;
-    const float labelWidth = impl.text(row.label, {.size = 17 * s, .weight = 600}).width;
+  for (const PageRecord* tab : impl.tabs) {
+    const float labelWidth = impl.text(tab->tabText, {.size = 17 * s, .weight = 600}).width;
     const UiRect rect{x, 29 * s, labelWidth + 36 * s, 42 * s};
-    if (impl.button(row.label, rect, ButtonStyle::Quiet)) return switchTab(ui, row.tab);
-    if (row.tab == bar.tab) impl.fillRoundRect({x + 18 * s, 76 * s, labelWidth, 3 * s}, 1.5f * s, accent);
+    if (impl.button(tab->tabText, rect, ButtonStyle::Quiet)) return switchTab(ui, tab->number);
+    if (tab->number == bar.tab) impl.fillRoundRect({x + 18 * s, 76 * s, labelWidth, 3 * s}, 1.5f * s, accent);
     x += rect.w + 8 * s;
   }
 }

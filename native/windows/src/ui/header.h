@@ -11,7 +11,7 @@ void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
 // A circle with the name's first letter.
 void riderMark(Ui::Impl& impl, std::string_view name, float x, float y, float radius, Colour colour = accent);
 
-bool hasTab(const Ui& ui, Tab tab);  // its page is there
-void switchTab(Ui& ui, Tab tab);
+bool hasTab(const Ui& ui, Page page);  // it stands in the top bar
+void switchTab(Ui& ui, Page page);
 
 }  // namespace pvw

@@ -84,10 +84,6 @@ bool pageKey(Ui& ui, const KeyPress& press) {
       if (!page.switchesUnits) return false;
       if (!press.repeat) ui.post(Action::Units);
       return true;
-    case keyF5:
-      if (!page.reloads) return false;
-      if (!press.repeat) ui.post(Action::SocialBack);
-      return true;
     default:
       return false;
   }
@@ -139,17 +135,18 @@ bool programKey(Ui& ui, const KeyPress& press) {
   }
 }
 
-// Ctrl+1 to Ctrl+4 are the tabs of the top bar, Ctrl+O opens a road.
+// Ctrl and a number go to a tab of the top bar, Ctrl+O opens a road.
 bool tabKey(Ui& ui, const KeyPress& press) {
   if (!press.control) return false;
   if (press.key == 'O' && pageOf(ui).opensFiles && ui.sheets.empty()) {
     if (!press.repeat) ui.post(Action::OpenGpx);
     return true;
   }
-  if (press.key < '1' || press.key > '4') return false;
   if (pageOf(ui).ownKeys || !(ui.sheets.empty() || topSheetOf(ui).ofCommunity)) return false;
-  const auto tab = static_cast<Tab>(press.key - '1');
-  if (!press.repeat && hasTab(ui, tab)) switchTab(ui, tab);
+  const auto& tabs = ui.impl->tabs;
+  const auto tab = std::ranges::find(tabs, press.key - '0', &PageRecord::tabPlace);
+  if (tab == tabs.end()) return false;
+  if (!press.repeat) switchTab(ui, (*tab)->number);
   return true;
 }
 

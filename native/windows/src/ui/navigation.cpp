@@ -1,9 +1,7 @@
 #include "ui/navigation.h"
 
 #include <cstdio>
-#include <utility>
 
-#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {
@@ -108,10 +106,6 @@ bool Ui::hasSheet(Sheet number) const {
 void Ui::showPage(Page number) {
   go(*this, number, Way::Open);
 }
-void Ui::goHome(Page number) {
-  go(*this, number, Way::Open);
-  impl->trainScroll = {.jump = true};
-}
 const std::string& Ui::about(Page number) const {
   static const std::string nothing;
   const auto place = places_.find(number);
@@ -168,20 +162,6 @@ void Ui::leaveSheet() {
 bool Ui::mayInterrupt() const {
   const PageRecord& record = pageOf(*this);
   return sheets.empty() && !record.holdsWork && !record.ownKeys;
-}
-
-std::string_view Ui::signInText(const UiFrame& frame, std::string_view invitation,
-                                std::string_view otherwise) {
-  return frame.account.offered ? invitation : otherwise;
-}
-
-void Ui::requireSignIn(const UiFrame& frame, AfterSignIn then) {
-  if (frame.account.signedIn) return then(*this);
-  if (!frame.account.offered)
-    return tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
-  impl->afterSignIn = {std::move(then)};
-  post(Action::SignInWanted);
-  openSheet(Sheet::SignIn);
 }
 
 }  // namespace pvw

@@ -17,13 +17,12 @@ double secondsFor(const std::string& text) {
   return toNotice + static_cast<double>(text.size()) / bytesASecond;
 }
 
-// Under another sheet it would not be seen, and who hides the ride's figures wants the picture alone.
+// Under another sheet it would not be seen, and who hides the figures wants the picture alone.
 bool fits(const Ui& ui) {
   return ui.sheets.empty() ? !ui.hudHidden : topSheetOf(ui).noticesBeside;
 }
 
-// The upper edge belongs to the headings of a page, the lower one to the figures of a ride and to the tools of a 3D
-// view.
+// The upper edge belongs to the headings of a page, the lower one to the figures and tools of a 3D view.
 float topOn(const Ui& ui, const Ui::Impl& impl, float height) {
   if (!pageOf(ui).noticesAbove)
     return impl.height - height - std::max(24 * impl.scale, impl.foot + 12 * impl.scale);

@@ -8,9 +8,9 @@
 
 namespace pvw {
 
-// What the rider should know though no screen waits for it: "Ride saved on this PC." One after the other, at the lower
-// edge of every page, and at the top of a ride and its menu. The time of each runs only while it is seen; a click takes
-// it away.
+// What the rider should know though no screen waits for it: "Saved on this PC." One after the other, at the lower
+// edge of every page, and at the top of a 3D view and its menu. The time of each runs only while it is seen; a click
+// takes it away.
 class Notices {
  public:
   void add(std::string text, Ui::Told where = Ui::Told::WhereItFits);  // nothing for one that waits already

@@ -1,7 +1,5 @@
 #include "ui/registry.h"
 
-#include "ui/ui_frame.h"
-
 namespace pvw {
 
 namespace {
@@ -33,10 +31,6 @@ const PageRecord* Registry::find(Page number) const {
 }
 const SheetRecord* Registry::find(Sheet number) const {
   return findIn(sheets, number);
-}
-
-bool trainingLoaded(const UiFrame& frame) {
-  return frame.history != nullptr;
 }
 
 }  // namespace pvw

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "ui/ui.h"
@@ -36,13 +37,11 @@ enum class Otherwise {
   Leave,  // a page makes room for the home page, a sheet closes with all others
 };
 
-enum class Tab { Ride, Train, Studio, Groups };  // of the top bar
-
 // The ways to another page differ in what the new page starts with.
 enum class Way {
   Open,  // showPage
   Journey,
-  Tab,  // a tab of the top bar, or a social page
+  Tab,  // a tab of the top bar, or a page that belongs to one
   Road,
   View,         // a page with a 3D view
   HomeTop,      // back to the home page, at its top
@@ -56,22 +55,24 @@ struct PageRecord {
   ScreenCondition shownWhen = nullptr;  // null: always
   Otherwise otherwise = Otherwise::DrawNothing;
   ScreenKeys keys = nullptr;
-  LeaveScreen leave = nullptr;  // what Esc, Backspace and "Back" do; null: nothing
-  std::optional<Tab> tab = {};  // to which it belongs; none: to that of the page before
-  Way way = Way::Open;          // on which Ui::open comes here
+  LeaveScreen leave = nullptr;    // what Esc, Backspace and "Back" do; null: nothing
+  std::optional<Page> tab = {};   // to which it belongs; none: to that of the page before
+  std::string_view tabText = {};  // of a page that is a tab of the top bar itself
+  int tabPlace = 0;               // there, from 1; Ctrl and this number go to it
+  Way way = Way::Open;            // on which Ui::open comes here
 
   // Keys that mean the same on several pages.
   bool scrolls = false;   // Page Up and Page Down
   bool hasFirst = false;  // Home goes to the first widget
   bool switchesUnits = false;
-  bool reloads = false;
   bool opensFiles = false;
 
   bool ownKeys = false;       // hears no others: neither the focus nor the tabs are moved from here
   bool holdsWork = false;     // as with ownKeys, only the rider's own wish takes him away
   bool noticesAbove = false;  // figures or tools stand at its lower edge
+  bool hidesCursor = false;   // when it isn't moved
 
-  void (*opened)(Ui& ui, std::string_view about) = nullptr;  // by Ui::open
+  void (*opened)(Ui& ui, std::string_view about) = nullptr;  // by Ui::open, or as a tab
   void (*covered)(Ui& ui, Sheet first) = nullptr;            // before the first sheet comes over it
   void (*uncovered)(Ui& ui) = nullptr;                       // after Ui::closeSheets
 };
@@ -95,17 +96,16 @@ struct SheetRecord {
 };
 
 // For the records of several families.
-bool trainingLoaded(const UiFrame& frame);  // the condition of most training and account screens
 bool escapeLeaves(Ui& ui, Ui::Impl& impl, const KeyPress& press);  // the only key of pages with a 3D view
 void leaveToHome(Ui& ui, Ui::Impl& impl);
-void leaveToRideTab(Ui& ui, Ui::Impl& impl);
+void leaveToHomeTab(Ui& ui, Ui::Impl& impl);
 void leaveAllSheets(Ui& ui, Ui::Impl& impl);
 
 struct ScreenFamily {
   std::vector<PageRecord> pages = {};
   std::vector<SheetRecord> sheets = {};
   std::vector<DrawScreen> steps = {};  // called every frame before anything is drawn; they draw nothing
-  // Its sheets are about groups, races and tours: Backspace closes them, the tabs' keys leave them, and what the
+  // Its sheets are about what riders do together: Backspace closes them, the tabs' keys leave them, and what the
   // community answers stands in them.
   bool ofCommunity = false;
 };

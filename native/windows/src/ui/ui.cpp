@@ -8,8 +8,7 @@
 #include "platform/clock.h"
 #include "platform/gpu.h"
 #include "platform/secret.h"
-#include "ui/ui_impl.h"
-#include "ui/ui_numbers.h"
+#include "ui/navigation.h"
 
 namespace pvw {
 void wipe(std::vector<UiAction>& actions) {
@@ -131,7 +130,7 @@ void Ui::wheel(float notches) {
 // --- questions of the application ---
 
 bool Ui::cursorHidden() const {
-  return page == Page::Ride && sheets.empty() && impl->idleTime > 3;
+  return pageOf(*this).hidesCursor && sheets.empty() && impl->idleTime > 3;
 }
 bool Ui::clicking() const {
   constexpr double longestClick = 0.6;  // seconds; who holds the button for longer drags something
@@ -149,11 +148,6 @@ const UiRect* Ui::typingPlace() const {
 std::string* Ui::editTarget(bool* masked) const {
   if (masked) *masked = impl->editTarget && impl->editOptions.masked;
   return impl->editTarget;
-}
-
-void Ui::setStartPoint(std::string_view world, double distance) {
-  impl->startWorld = world;
-  impl->startDistance = distance;
 }
 
 // --- pictures ---

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -34,14 +33,9 @@ struct UiAction {
 };
 void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then empties the list
 
-class Ui;
-// Leads the rider back to what he was asked to sign in for, or does it.
-using AfterSignIn = std::function<void(Ui& ui)>;
-
 // Where the rider is on a page, or was when he left it.
 struct Place {
-  std::string id =
-      {};  // what it is about: a world, a journey, a group, a road; of the start page the chosen card
+  std::string id = {};  // what it is about: a world, a road; of the start page the chosen card
   float scroll = 0;
   std::int32_t focus = 0;
   Page from = {};  // the page on which it was opened
@@ -95,7 +89,6 @@ class Ui {
   std::size_t textCacheSize() const;
   std::string* editTarget(bool* masked = nullptr) const;  // what the rider types into, null when nothing
   const platform::Rect* typingPlace() const;              // where that stands
-  void setStartPoint(std::string_view world, double distance);  // of the route page, metres; -1 none
 
   // For what no screen waits for: a line of its own, after those that are there already. Over a sheet it would hide
   // what the rider reads there: only what can't wait for its end is told there too.
@@ -109,27 +102,20 @@ class Ui {
   Sheet topSheet() const { return sheets.empty() ? Sheet() : sheets.back(); }
 
   void showPage(Page number);
-  void goHome(Page number = {});                     // the same, and the training lists start at their top
+  void goHome() { showPage({}); }
   void open(Page number, std::string_view id = {});  // with what it is about
 
-  // On the ride page the first sheet pauses the ride and lies over the pause menu.
+  // What the page does when the first comes and the last has gone stands in its record.
   void openSheet(Sheet number);
-  void closeSheets();             // all of them; on the ride page the ride goes on
+  void closeSheets();             // all of them
   void popSheet();                // the top one
   void stackSheet(Sheet number);  // on top, whatever the page
   void leaveSheet();              // by the way out that belongs to the top sheet: Esc and "Cancel" call it
   void leavePage();               // to where the page belongs: Esc and "Back" call it
 
-  // Whether what the rider didn't ask for here may take the page or open a sheet. Not in a ride, while a world loads,
-  // over a sheet, or on a page with work in it.
+  // Whether what the rider didn't ask for here may take the page or open a sheet. Not over a sheet, on a page with
+  // work in it, or on one with keys of its own.
   bool mayInterrupt() const;
-
-  // The only way to the sign-in sheet for what needs an account. Goes on at once when the rider is signed in, otherwise
-  // when he has done so; where nobody can sign in, says so. Who asks from a sheet closes it first, and opens it anew.
-  void requireSignIn(const UiFrame& frame, AfterSignIn then);
-  // For a text that invites to sign in: what stands there where nobody can.
-  static std::string_view signInText(const UiFrame& frame, std::string_view invitation,
-                                     std::string_view otherwise = {});
 
   // --- actions ---
 
@@ -148,10 +134,8 @@ class Ui {
 
   // --- state that the application reads and sets ---
 
-  bool hudHidden = false;
-  bool showReadout = false;  // the line about graphics in a ride
-  bool mapWhole = false;     // the mini-map shows the whole road
-  bool raceCompact = false;  // the race block is one line
+  bool hudHidden = false;    // the rider wants a 3D view alone: neither figures nor notices over it
+  bool showReadout = false;  // the line about graphics over it
   std::string error;         // the first failure of the canvas; empty while all is well
   std::string fontName;
   double drawMs = 0;  // of the last frame

@@ -74,4 +74,9 @@ struct UiFrame {
   bool fullscreen = false;
 };
 
+// The condition of most training and account screens.
+inline bool trainingLoaded(const UiFrame& frame) {
+  return frame.history != nullptr;
+}
+
 }  // namespace pvw

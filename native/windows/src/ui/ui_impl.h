@@ -76,12 +76,6 @@ struct ScrollState {
   int lastFocus = -1;  // the list follows the focus only when that moves
 };
 
-// What the rider was about to do when he was asked to sign in.
-struct WaitsForSignIn {
-  AfterSignIn then = {};  // empty: nothing waits
-  bool sheetSeen = false;
-};
-
 struct Ui::Impl {
   Impl(Ui& owner, std::unique_ptr<platform::Canvas> canvas, const Registry& registry);
   ~Impl();
@@ -157,7 +151,9 @@ struct Ui::Impl {
 
   // --- routes (route_drawing.h) ---
 
-  void miniMap(const std::vector<Point>* points, double progress, const UiRect& rect);
+  enum class MapShows { Nearby, Whole };
+  void miniMap(RouteShapeCache& cache, const std::vector<Point>* points, double progress, const UiRect& rect,
+               MapShows shows = MapShows::Nearby);
   // progress below 0: none. Sweep lets a highlight run along the route.
   enum class Sweep { No, Yes };
   void routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect,
@@ -201,15 +197,10 @@ struct Ui::Impl {
 
   float scroll = 0, scrollTarget = 0;
   float foot = 0;  // what the page has drawn over its lower edge, in this frame: notices stand above it
-  bool scrollJump = true;      // the page's next draw goes straight to the target and clears this
-  bool sliderDrag = false;     // a drag of the page holds the pointer
-  double hintTime = 1e9;       // seconds since the ride's figures were hidden or shown
-  double startDistance = -1;   // on the route page, metres: -1 none, 0 the beginning
-  std::string startWorld;      // whose start point startDistance is
-  bool trainTabShown = false;  // rides and workouts are loaded
-  ScrollState trainScroll;     // of the training pages' lists
-  WaitsForSignIn afterSignIn;
-  RouteShapeCache mapCache;
+  bool scrollJump = true;   // the page's next draw goes straight to the target and clears this
+  bool sliderDrag = false;  // a drag of the page holds the pointer
+  std::vector<const PageRecord*>
+      tabs;  // of the top bar, in their order; without those that have nothing to show
 
   // --- text editing (text_field.cpp) ---
 

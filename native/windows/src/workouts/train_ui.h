@@ -18,9 +18,12 @@ struct TrainUi {
   int rideTab = 0;     // of a ride's sheet: overview, power, heart rate
   std::string toShow;  // a workout that was imported: it waits until the rider is done with the sheet on top
   int fitnessRange = 2;  // of the fitness chart
+  ScrollState list;      // of the tab that is open
 };
 
 void showImportedWorkout(Ui& ui, const std::string& id);
+
+void leaveTraining(Ui& ui, Ui::Impl& impl);  // to the start page; the lists begin at their top again
 
 // Opens a sheet for one item. The sheet looks it up in every frame, and closes when it is gone.
 void showTrainItem(Ui& ui, Sheet sheet, std::string_view id);

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "pv/training/workout.h"
-#include "ui/kit/workout_chart.h"
+#include "workouts/workout_chart.h"
 
 // Workouts and plans as the screens show them. Powers are shares of the FTP.
 namespace pvw {

@@ -3,6 +3,7 @@
 #include "history/history.h"
 #include "history/screens/training_log.h"
 #include "rider/rider_view.h"
+#include "rider/sign_in.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
@@ -22,9 +23,9 @@ std::string storageText(const RideRow& ride, const UiFrame& frame) {
       : !onThisPc               ? "Saved to your account"
       : ride.places.inAccount() ? "Saved to your account and on this PC"
       : !ride.refusal.empty()   ? "On this PC. Your account did not take it: " + ride.refusal
-      : frame.account.signedIn  ? "On this PC, not synced yet"
-                                : std::string(Ui::signInText(
-                                      frame, "On this PC. Sign in to keep it in your account.", "On this PC"));
+      : frame.account.signedIn
+          ? "On this PC, not synced yet"
+          : std::string(signInText(frame, "On this PC. Sign in to keep it in your account.", "On this PC"));
   return joinDots({place, ride.trainingLogStatus}, "  ·  ");
 }
 

@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "history/history.h"
+#include "history/screens/charts.h"
 #include "history/screens/training_header.h"
 #include "history/screens/training_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "ui/kit/charts.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
@@ -64,7 +64,7 @@ const RideRow* drawList(Ui::Impl& impl, const std::vector<RideRow>& rides, float
   const float width = std::min(1800 * s, impl.width - 2 * margin * s);
   const RideRow* clicked = nullptr;
   const std::string* month = nullptr;
-  const ScrollView list(impl, impl.trainScroll, contentHeight(rides) * s, view, {.notch = 170});
+  const ScrollView list(impl, impl.state<TrainUi>().list, contentHeight(rides) * s, view, {.notch = 170});
   float y = list.top() + 6 * s;
   for (const RideRow& ride : rides) {
     if (!month || *month != ride.monthLabel) {

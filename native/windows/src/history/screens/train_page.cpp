@@ -5,10 +5,11 @@
 #include "pv/base/text.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/navigation.h"
+#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
+#include "workouts/workout_chart.h"
 
 // The rider's workouts and plans, and those that come with the program.
 namespace pvw {
@@ -180,7 +181,7 @@ Clicked drawList(Ui::Impl& impl, const Workouts& workouts, float top) {
   for (const Row& row : rows) height += row.height * s;
   Clicked clicked;
   const UiRect view{0, top - 6 * s, impl.width, impl.height - 20 * s - top + 6 * s};
-  ScrollView list(impl, impl.trainScroll, height, view);
+  ScrollView list(impl, impl.state<TrainUi>().list, height, view);
   float y = list.top() + 6 * s;
   for (const Row& row : rows) {
     const float cut = row.kind == Row::Heading ? 0 : gap;
@@ -235,7 +236,7 @@ ScreenFamily trainScreens() {
                      .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave,
                      .leave = leaveTraining,
-                     .tab = Tab::Train,
+                     .tab = Page::TrainingLog,
                      .hasFirst = true}},
           .sheets = {{.number = Sheet::Workout, .draw = drawWorkout, .shownWhen = trainingLoaded},
                      {.number = Sheet::DeleteWorkout, .draw = drawDeleteWorkout, .shownWhen = trainingLoaded},

@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "history/history.h"
+#include "history/screens/charts.h"
 #include "history/screens/training_header.h"
 #include "history/screens/training_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "rider/rider_view.h"
-#include "ui/kit/charts.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
@@ -162,7 +162,7 @@ void drawCalendarTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
         margin * s, top + 10 * s, impl.width - 2 * margin * s, 20 * s, faded(ink, 0.7f));
   } else {
     const float content = (weekPitch * static_cast<float>(log.calendarWeeks.size()) + 20) * s;
-    const ScrollView list(impl, impl.trainScroll, content,
+    const ScrollView list(impl, impl.state<TrainUi>().list, content,
                           {0, top - 6 * s, impl.width - 16 * s, impl.height - top - 14 * s}, {.notch = 170});
     UiRect card{margin * s, list.top() + 6 * s, impl.width - 2 * margin * s, weekHeight * s};
     for (const CalendarWeek& week : log.calendarWeeks) {

@@ -27,7 +27,7 @@ constexpr std::array<TabRow, 4> tabs = {{{"Calendar", Page::TrainingLog, LogTab:
 
 void showTab(Ui& ui, Ui::Impl& impl, const TabRow& row) {
   if (row.page == Page::TrainingLog) impl.state<TrainUi>().logTab = row.tab;
-  impl.trainScroll = {.jump = true};
+  impl.state<TrainUi>().list = {.jump = true};
   impl.resetFocus();
   if (ui.page == row.page) return;
   ui.post(row.page == Page::Train ? Action::ClearWorkoutMessage : Action::RefreshAccount);
@@ -89,10 +89,6 @@ bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
                Align::Right);
   if (history.sampleMode) sampleMark(impl, 64 * s, impl.height - 20 * s);
   return false;
-}
-
-void leaveTraining(Ui& ui, Ui::Impl&) {
-  ui.goHome();
 }
 
 }  // namespace pvw

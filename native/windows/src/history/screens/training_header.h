@@ -10,6 +10,4 @@ namespace pvw {
 // the right, at y = 96, height 46.
 [[nodiscard]] bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
 
-void leaveTraining(Ui& ui, Ui::Impl& impl);
-
 }  // namespace pvw

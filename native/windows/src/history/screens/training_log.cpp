@@ -19,6 +19,10 @@ void drawTrainingLog(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   tabs[static_cast<std::size_t>(impl.state<TrainUi>().logTab)](ui, impl, frame);
 }
 
+void refreshAccount(Ui& ui, std::string_view) {
+  ui.post(Action::RefreshAccount);
+}
+
 }  // namespace
 
 const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
@@ -33,8 +37,11 @@ ScreenFamily trainingLogScreens() {
                      .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave,
                      .leave = leaveTraining,
-                     .tab = Tab::Train,
-                     .hasFirst = true}},
+                     .tab = Page::TrainingLog,
+                     .tabText = "Train",
+                     .tabPlace = 2,
+                     .hasFirst = true,
+                     .opened = refreshAccount}},
           .sheets = {{.number = Sheet::RideDetail, .draw = drawRideDetail, .shownWhen = trainingLoaded},
                      {.number = Sheet::RemoveRide, .draw = drawRemoveRide, .shownWhen = trainingLoaded},
                      {.number = Sheet::ImportHistory,

@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "history/history.h"
-#include "history/screens/training_header.h"
 #include "history/screens/training_log_panel.h"
 #include "home/screens/account_forms.h"
 #include "pv/base/format.h"
@@ -18,10 +17,10 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/page_scroll.h"
-#include "ui/kit/pieces.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
+#include "workouts/train_ui.h"
 
 // "Your account": the profile that every device shares, and what the rider has ridden.
 namespace pvw {
@@ -62,7 +61,7 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   constexpr std::array<std::string_view, 2> units = {"Imperial", "Metric"};
   const int clicked =
       choices(impl, {x, y + 14 * s, 360 * s, 0}, units, form.imperial ? 0 : 1, {.height = 44});
-  if (clicked >= 0) switchWeightUnits(form.weight, form.imperial, clicked == 0);
+  if (clicked >= 0) switchUnits(form, clicked == 0);
   y += 84 * s;
 
   if (busyButton(impl, "Save", "Saving…", outcome.state == Outcome::Waiting ? Busy::Yes : Busy::No,
@@ -145,7 +144,7 @@ std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, floa
     ++count;
     return impl.button(label, rect, ButtonStyle::Secondary);
   };
-  if (pressed(hasTab(ui, Tab::Train), "Train")) return switchTab(ui, Tab::Train), std::nullopt;
+  if (pressed(hasTab(ui, Page::TrainingLog), "Train")) return switchTab(ui, Page::TrainingLog), std::nullopt;
   if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), std::nullopt;
   if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), std::nullopt;
   if (pressed(signedIn && frame.link, "Delete account"))
@@ -205,7 +204,7 @@ ScreenFamily accountPage() {
                      .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave,
                      .leave = leaveTraining,
-                     .tab = Tab::Train,
+                     .tab = Page::TrainingLog,
                      .hasFirst = true,
                      .holdsWork = true}}};
 }

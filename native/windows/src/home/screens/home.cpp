@@ -182,10 +182,8 @@ Piece drawRoads(PageColumn& column) {
 void drawFooter(PageColumn& column) {
   const float s = column.impl.scale;
   column.y += 10 * s;
-  constexpr Tab others[] = {Tab::Train, Tab::Studio, Tab::Groups};
-  const bool tabs = std::ranges::any_of(others, [&](auto tab) { return hasTab(column.ui, tab); });
   std::string keys = "Arrows / Tab move  ·  Enter opens  ·  F1 keys  ·  F11 fullscreen";
-  if (tabs) keys = "Ctrl + 1 … 4 switch tabs  ·  " + keys;
+  if (column.impl.tabs.size() > 1) keys = "Ctrl + 1 … 4 switch tabs  ·  " + keys;
   column.impl.label(keys, column.x, column.y, {.size = 14.5f * s, .maxWidth = column.width},
                     faded(ink, 0.45f));
   column.y += 40 * s;
@@ -230,7 +228,9 @@ ScreenFamily homeScreens() {
   return {.pages = {{.number = Page::Home,
                      .draw = drawHome,
                      .shownWhen = hasCatalogue,
-                     .tab = Tab::Ride,
+                     .tab = Page::Home,
+                     .tabText = "Ride",
+                     .tabPlace = 1,
                      .scrolls = true,
                      .hasFirst = true,
                      .switchesUnits = true,

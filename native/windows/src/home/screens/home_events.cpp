@@ -6,6 +6,7 @@
 #include "home/home_view.h"
 #include "pv/base/dates.h"
 #include "races/screens/race_screens.h"
+#include "rider/sign_in.h"
 #include "social/screens/event_card.h"
 #include "social/screens/social_page.h"
 #include "ui/kit/texts.h"
@@ -109,7 +110,7 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
   impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
                  card.w - picture - 40 * s, 15 * s, faded(ink, 0.8f));
   if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary))
-    column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRace(ui, ""); });
+    requireSignIn(column.ui, column.frame, [](Ui& ui) { openScheduleRace(ui, ""); });
 }
 
 // The large card above shows a road's picture and profile.

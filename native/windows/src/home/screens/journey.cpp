@@ -343,7 +343,7 @@ ScreenFamily journeyScreens() {
                      .shownWhen = hasJourney,
                      .otherwise = Otherwise::Leave,
                      .leave = leaveToHome,
-                     .tab = Tab::Ride,
+                     .tab = Page::Home,
                      .way = Way::Journey,
                      .switchesUnits = true}}};
 }

@@ -17,6 +17,7 @@
 #include "ui/ui_numbers.h"
 #include "workouts/screens/pace_pills.h"
 #include "worlds/route_profile.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 namespace {
@@ -116,11 +117,12 @@ class RouteColumn {
                        chart.y + chart.h / 2, faded(ink, 0.4f), Align::Centre);
       return;
     }
-    const double start = impl_.startDistance;
+    const double start = impl_.state<StartPoint>().distanceM;
     const double length = road_.lengthM, share = start >= 0 && length > 0 ? start / length : -1;
     const bool raced = isRacedNext(frame_, world_.id);
     profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, length, chart, raced ? -1 : share);
-    if (!raced) impl_.startDistance = startPicker(impl_, chart, length, start, frame_.imperial);
+    if (!raced)
+      impl_.state<StartPoint>().distanceM = startPicker(impl_, chart, length, start, frame_.imperial);
   }
 
   float drawMapAndClimbs(float top, float side) {
@@ -194,7 +196,7 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   RouteCaches& state = impl.state<RouteCaches>();
   const std::string& world = ui.about(Page::Route);
   if (std::exchange(state.world, world) != world) state.page = {};
-  if (world != impl.startWorld) ui.setStartPoint(world, -1);
+  if (StartPoint& start = impl.state<StartPoint>(); start.world != world) start = {.world = world};
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
   {
     const ScrollView view = tallPageView(impl, state.page);
@@ -234,7 +236,7 @@ ScreenFamily routeScreens() {
                      .shownWhen = hasRoute,
                      .keys = routeKeys,
                      .leave = leaveRoute,
-                     .tab = Tab::Ride,
+                     .tab = Page::Home,
                      .switchesUnits = true,
                      .opensFiles = true}}};
 }

@@ -17,6 +17,7 @@
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 namespace {
@@ -82,10 +83,11 @@ struct StartDrag {
 }  // namespace
 
 bool mayEdit(Ui& ui, const UiFrame& frame, const std::string& world) {
-  const KnownRoads::Editing known = frame.knownRoads->editing(world);
-  if (known == KnownRoads::Editing::notAsked)
+  if (!frame.community) return false;
+  const WhoEdits::Answer known = frame.community->whoEdits.of(world);
+  if (known == WhoEdits::Answer::notAsked)
     ui.post({.kind = Action::Share, .text = "who-edits", .text2 = world});
-  return known == KnownRoads::Editing::yes;
+  return known == WhoEdits::Answer::yes;
 }
 
 bool isRacedNext(const UiFrame& frame, const std::string& world) {
@@ -101,7 +103,8 @@ std::string_view powerLine(const UiFrame& frame) {
 float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
                     float y, float width) {
   const float s = impl.scale, left = x + 24 * s, room = width - 48 * s;
-  const std::vector<StartButton> buttons = startButtons(frame, world, impl.startDistance);
+  double& startM = impl.state<StartPoint>().distanceM;
+  const std::vector<StartButton> buttons = startButtons(frame, world, startM);
   const bool sensors = frame.sensors && ui.hasSheet(Sheet::Sensors);
   const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
   const TextEntry& power = impl.text(powerLine(frame), {.size = 16 * s, .maxWidth = room, .wrap = true});
@@ -127,7 +130,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     top += (first ? 80 : 66) * s;
     if (!impl.button(button.label, rect, first ? ButtonStyle::Primary : ButtonStyle::Secondary)) continue;
     if (button.does == StartButton::clear)
-      impl.startDistance = -1;
+      startM = -1;
     else
       ui.post(
           {.kind = Action::Ride, .id = world.id, .text = std::string(button.company), .value = button.value});
@@ -157,7 +160,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     top += 66 * s;
   }
   if (built) {
-    const std::string part = frame.knownRoads->road(world.id).partAt(impl.startDistance).world;
+    const std::string part = frame.knownRoads->road(world.id).partAt(startM).world;
     const pv::social::WorldBuildLabel label = worldLabel(world, mayEdit(ui, frame, part));
     const UiRect row{left, top, room, 58 * s};
     if (!label.opensEditor)

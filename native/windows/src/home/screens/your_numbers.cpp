@@ -4,7 +4,7 @@
 #include "history/history.h"
 #include "pv/base/text.h"
 #include "rider/rider_view.h"
-#include "ui/kit/pieces.h"
+#include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
@@ -66,7 +66,8 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const float step = sheetRowPitch(impl, panel, pitch, others + extra, rows) * s;
   const auto number = [&](std::string_view label, const std::string& value, const char* command, double by) {
-    stepperRow(impl, label, value, command, by, {x, y, w, step * 52 / pitch});
+    const int clicked = stepper(impl, {x, y, w, step * 52 / pitch}, label, value);
+    if (clicked) ui.post({.kind = Action::Pace, .text = command, .value = clicked * by});
     y += step;
   };
   number("Your weight", massText(rider.kg, imperial), "rider-kg", 1);

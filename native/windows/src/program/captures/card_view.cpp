@@ -21,6 +21,7 @@ struct Heading {
   bool reachedHaze = false;
   std::array<double, rays> horizon;  // the steepest slope up to each distance
   double nearSlope = -infinity;
+  double front = 0, wood = 0;  // how high the near land stands in the picture, and the trees on it
   double skylineM = 0, skylineDeg = -0.5;
   int far = 0, visibleFar = 0;
   double lowest = infinity, highest = -infinity;  // of the far land that is seen
@@ -58,6 +59,7 @@ class Search {
 
 Heading Search::look(const pv::double3& eye, double azimuthDeg) const {
   constexpr double farM = 150, canopyM = 400, nearM = 60;
+  const double lowestSeen = std::tan(-25 * radians);
   Heading heading;
   double steepest = -infinity;
   const double east = std::sin(azimuthDeg * radians), north = std::cos(azimuthDeg * radians);
@@ -69,9 +71,15 @@ Heading Search::look(const pv::double3& eye, double azimuthDeg) const {
     const std::optional<double> ground = input_.groundHeightAt(x, z);
     if (!ground) break;
     double height = *ground;
-    if (distance < canopyM && input_.canopyTopAt)
-      height = std::max(height, input_.canopyTopAt(x, z).value_or(height));
+    std::optional<double> treeTop;
+    if (distance < canopyM && input_.canopyTopAt) treeTop = input_.canopyTopAt(x, z);
+    height = std::max(height, treeTop.value_or(height));
     const double slope = (height - eye.y) / distance;
+    if (distance < canopyM) {
+      const double seen = std::max(slope - std::max(steepest, lowestSeen), 0.0);
+      heading.front += seen;
+      if (treeTop) heading.wood += seen;
+    }
     if (distance >= farM) {
       ++heading.far;
       if (slope >= steepest - 1e-9) {
@@ -134,7 +142,7 @@ std::optional<CardView> Search::judge(const pv::double3& eye, const Panorama& ar
     if (at(i).nearSlope > std::tan(-4 * radians)) return {};
 
   double highest = -infinity, lowest = infinity, lowLand = infinity, highLand = -infinity;
-  double depth = 0, distance = 0;
+  double depth = 0, distance = 0, front = 0, wood = 0;
   int far = 0, visibleFar = 0, edges = 0;
   const double deepest = std::log10(std::min(std::max(visibility_, 600.0), 8000.0) / 150);
   for (int i = -side; i <= side; ++i) {
@@ -145,6 +153,8 @@ std::optional<CardView> Search::judge(const pv::double3& eye, const Panorama& ar
     distance += one.skylineM;
     far += one.far;
     visibleFar += one.visibleFar;
+    front += one.front;
+    wood += one.wood;
     lowLand = std::min(lowLand, one.lowest);
     highLand = std::max(highLand, one.highest);
     const bool ends = !one.reachedHaze && one.samples < rays;
@@ -168,6 +178,7 @@ std::optional<CardView> Search::judge(const pv::double3& eye, const Panorama& ar
   view.score =
       (0.28 * view.relief + 0.18 * view.skyline + 0.20 * view.depth + 0.12 * view.facing + 0.22 * view.road) *
       balance * (1 - 0.6 * edges / window);
+  if (front > 0) view.score *= 1 + 0.2 * wood / front;  // a bare meadow right ahead looks smeared
   return view;
 }
 

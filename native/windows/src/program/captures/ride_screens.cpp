@@ -5,8 +5,8 @@
 #include "program/captures/sample_ride.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
+#include "ride/screens/ride_screen.h"
 #include "ride/screens/unsaved_rides.h"
-#include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
 
 // The screens of a ride, over the world of the options.
@@ -18,8 +18,7 @@ bool showHud(CaptureRun& run, App&) {
 }
 
 bool showHidden(CaptureRun& run, App& app) {
-  app.ui.hudHidden = true;
-  app.ui.impl->hintTime = 0;
+  hideFigures(app.ui, true);
   return run.overRide();
 }
 

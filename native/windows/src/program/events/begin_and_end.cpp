@@ -12,7 +12,6 @@
 #include "program/renderer_setup.h"
 #include "program/session_log.h"
 #include "program/stage_copy.h"
-#include "program/start_studio.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
 #include "worlds/world_files.h"
@@ -95,7 +94,7 @@ void followStages(App& app) {
   StageStream& stages = app.stages;
   stages.update();
   if (const std::string world = stages.takeWanted(); !world.empty())
-    stages.load(world, askForStudioEdits(app, world), app.stores.stages());
+    stages.load(world, whatWasBuilt(app, world), app.stores.stages());
   if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), app.stores.stages());
   if (stages.takeRideOn()) goOnRiding(app, NextRide::another);
   if (stages.takeChange()) showStages(app);

@@ -18,7 +18,7 @@ void importRides(App& app, const std::vector<std::string>& paths) {
   if (!history.ready || paths.empty()) return;
   history.startRideImport(paths);
   if (!app.run.uiOn || app.run.phase != Phase::home || app.ui.topSheet() == Sheet::ImportHistory) return;
-  if (app.ui.mayInterrupt() && app.ui.page != Page::TrainingLog) switchTab(app.ui, Tab::Train);
+  if (app.ui.mayInterrupt() && app.ui.page != Page::TrainingLog) switchTab(app.ui, Page::TrainingLog);
   app.ui.openSheet(Sheet::ImportHistory);
 }
 

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "races/screens/race_screens.h"
+#include "rider/sign_in.h"
 #include "social/screens/event_card.h"
 #include "social/screens/schedule_ride.h"
 #include "social/screens/social_screens.h"
@@ -35,7 +36,7 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
   impl.label("Events", column.x, column.y, {.size = 46 * s, .weight = 600}, ink);
   if (impl.button("Schedule a ride", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s},
                   ButtonStyle::Primary))
-    column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRide(ui, RideAudience::Chosen); });
+    requireSignIn(column.ui, column.frame, [](Ui& ui) { openScheduleRide(ui, RideAudience::Chosen); });
   column.y += 84 * s;
   drawStatus(column, state);
   drawRacesSection(column, state);

@@ -4,6 +4,7 @@
 #include "pv/base/format.h"
 #include "pv/base/ordinal.h"
 #include "races/screens/race_screens.h"
+#include "rider/sign_in.h"
 #include "social/screens/report.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
@@ -253,7 +254,7 @@ void drawAction(Column& column, const UiRect& rect) {
       return;
     if (column.frame.account.signedIn) return postRace(ui, "enter", race.id);
     // The account's numbers may put the rider into another category: he looks first.
-    return ui.requireSignIn(column.frame, [id = race.id](Ui& back) { openRace(back, id); });
+    return requireSignIn(ui, column.frame, [id = race.id](Ui& back) { openRace(back, id); });
   }
   if (mayJoin(race, column.now) && race.installed) {
     focusFirst(impl);
@@ -302,11 +303,11 @@ ScreenFamily raceScreens() {
   };
   return {.pages = {{.number = Page::Events,
                      .draw = events,
+                     .keys = reloadKey,
                      .leave = leaveToGroups,
-                     .tab = Tab::Groups,
+                     .tab = Page::Groups,
                      .scrolls = true,
-                     .switchesUnits = true,
-                     .reloads = true}},
+                     .switchesUnits = true}},
           .sheets = {{.number = Sheet::RaceDetail, .draw = drawRaceDetail},
                      {.number = Sheet::SimulatedRider, .draw = drawSimulatedRider},
                      {.number = Sheet::ScheduleRace, .draw = drawScheduleRace}},

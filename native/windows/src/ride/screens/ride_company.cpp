@@ -4,6 +4,7 @@
 
 #include "pv/base/format.h"
 #include "ride/screens/ride_events.h"
+#include "ride/screens/ride_screen.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
 
@@ -128,7 +129,7 @@ std::string gapText(double metres, bool imperial) {
 UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
   if (!hud.race.shown) return {};
   const float s = impl.scale, edge = std::max(s, 1.0f);
-  const bool compact = impl.ui.raceCompact;
+  bool& compact = impl.state<RideScreen>().raceCompact;
   const auto rows = static_cast<float>(hud.race.lines.size() + hud.race.rows.size());
   const float height =
       compact ? 34
@@ -142,7 +143,7 @@ UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
                {.size = 15 * s, .weight = 600, .maxWidth = rect.w - 24 * s}, ink);
   else
     wholeRace(impl, hud, rect);
-  if (impl.clicked(rect)) impl.ui.raceCompact = !compact;
+  if (impl.clicked(rect)) compact = !compact;
   return rect;
 }
 

@@ -8,22 +8,22 @@ using namespace platform;
 
 void hideFigures(Ui& ui, bool hidden) {
   ui.hudHidden = hidden;
-  ui.impl->hintTime = 0;
+  ui.impl->state<RideScreen>().hiddenAt = ui.impl->time;
   ui.post(Action::HudHidden, hidden ? 1 : 0);
 }
 
 bool rideKeys(Ui& ui, Ui::Impl& impl, const KeyPress& press) {
-  const bool simulated = impl.state<RideScreen>().simulatedPower;
+  RideScreen& screen = impl.state<RideScreen>();
   switch (press.key) {  // these two go on while the key is held
     case keyUp:
     case keyPadPlus:
     case keyPlus:
-      if (simulated) ui.post(Action::PowerUp);
+      if (screen.simulatedPower) ui.post(Action::PowerUp);
       return true;
     case keyDown:
     case keyPadMinus:
     case keyMinus:
-      if (simulated) ui.post(Action::PowerDown);
+      if (screen.simulatedPower) ui.post(Action::PowerDown);
       return true;
     default:
       break;
@@ -41,7 +41,7 @@ bool rideKeys(Ui& ui, Ui::Impl& impl, const KeyPress& press) {
     case '3':
       return once([&] { ui.post(Action::Camera, press.key - '1'); });
     case 'B':
-      return once([&] { ui.raceCompact = !ui.raceCompact; });
+      return once([&] { screen.raceCompact = !screen.raceCompact; });
     case 'C':
       return once([&] { ui.post(Action::NextCamera); });
     case 'F':
@@ -51,7 +51,7 @@ bool rideKeys(Ui& ui, Ui::Impl& impl, const KeyPress& press) {
     case 'L':
       return once([&] { ui.post(Action::StageEnd, 2); });
     case 'M':
-      return once([&] { ui.mapWhole = !ui.mapWhole; });
+      return once([&] { screen.mapWhole = !screen.mapWhole; });
     case 'N':
       return once([&] { ui.post(Action::StageEnd, 1); });
     case 'T':

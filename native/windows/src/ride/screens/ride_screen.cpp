@@ -73,9 +73,10 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const std::vector<RideButton>& buttons,
 
 // What stands in place of the ride's figures for a moment after they were hidden.
 void drawHudHint(Ui::Impl& impl) {
-  if (impl.hintTime >= 3) return;
+  const double since = impl.time - impl.state<RideScreen>().hiddenAt;
+  if (since >= 3) return;
   const float s = impl.scale;
-  const float fade = std::min(static_cast<float>(3 - impl.hintTime) * 2, 1.0f);
+  const float fade = std::min(static_cast<float>(3 - since) * 2, 1.0f);
   const TextEntry& entry = impl.text("H shows the HUD", {.size = 17 * s});
   const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s,
                     38 * s};
@@ -105,8 +106,10 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect map{grid.rightColumn, m, grid.columnWidth, grid.columnWidth};
   if (blocks & HudMap) {
-    impl.miniMap(hud.road.mapPoints, hud.road.progress, map);
-    if (impl.clicked(map)) ui.mapWhole = !ui.mapWhole;
+    RideScreen& screen = impl.state<RideScreen>();
+    impl.miniMap(screen.map, hud.road.mapPoints, hud.road.progress, map,
+                 screen.mapWhole ? Ui::Impl::MapShows::Whole : Ui::Impl::MapShows::Nearby);
+    if (impl.clicked(map)) screen.mapWhole = !screen.mapWhole;
   }
   float under = roomPanel(impl, hud, right, map.y + map.h + 10 * s, frame.imperial);
   if (blocks & HudPaceCoach && !(frame.workouts && frame.workouts->ridden.rideWorkoutActive))
@@ -185,6 +188,7 @@ ScreenFamily rideScreens() {
                      .keys = rideKeys,
                      .ownKeys = true,
                      .noticesAbove = true,
+                     .hidesCursor = true,
                      .covered = pauseFor,
                      .uncovered = [](Ui& ui) { ui.post(Action::Resume); }}},
           .sheets = {{.number = Sheet::PowerLost, .draw = missingPowerSheet}},

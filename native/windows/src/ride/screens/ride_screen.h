@@ -7,6 +7,10 @@ namespace pvw {
 // What the ride's screen remembers: impl.state<RideScreen>().
 struct RideScreen {
   bool simulatedPower = true;  // the rider sets it by keys
+  double hiddenAt = -1e9;      // when the figures were, on the clock of Ui::Impl::time
+  bool raceCompact = false;    // the race block is one line
+  bool mapWhole = false;       // the mini-map shows the whole road
+  RouteShapeCache map;
   ProfileCache profile;
 };
 

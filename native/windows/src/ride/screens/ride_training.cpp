@@ -8,9 +8,9 @@
 #include "pv/training/workout_text.h"
 #include "rider/rider_view.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
 #include "workouts/pace_plan_state.h"
+#include "workouts/workout_chart.h"
 #include "workouts/workouts.h"
 
 namespace pvw {

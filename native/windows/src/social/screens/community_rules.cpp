@@ -1,6 +1,7 @@
 // BlockedRiders and Guidelines: how riders treat each other.
 #include <algorithm>
 
+#include "rider/sign_in.h"
 #include "social/screens/social_screens.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/lists.h"
@@ -18,7 +19,7 @@ std::string_view listNote(const UiFrame& frame, const SocialState& state) {
   const SocialFetch& fetch = state.blocksFetch;
   if (!state.available) return "Blocking needs the network session of the app.";
   if (!state.signedIn)
-    return Ui::signInText(frame, "Sign in to see the riders you blocked.", "You have not blocked anyone.");
+    return signInText(frame, "Sign in to see the riders you blocked.", "You have not blocked anyone.");
   if (!fetch.error.empty()) return fetch.error;
   if (!fetch.loaded) return "Loading…";
   return state.blockedRiders.empty() ? "You have not blocked anyone." : "";

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "rider/sign_in.h"
 #include "roads/known_roads.h"
 #include "social/screens/report.h"
 #include "social/social_ui.h"
@@ -53,8 +54,10 @@ bool drawnRoad(const PageColumn& column, std::string_view world, const UiRect& r
 
 std::vector<UpcomingItem> upcoming(const SocialState& state) {
   const auto now = static_cast<double>(platform::nowMs());
+  constexpr double lateMs = 3 * 3600000.0;  // so long somebody may still join a ride
   std::vector<UpcomingItem> items;
-  for (const SocialEvent& event : state.events) items.push_back({.event = &event});
+  for (const SocialEvent& event : state.events)
+    if (event.startsAt + lateMs > now) items.push_back({.event = &event});
   for (const pv::social::Race& race : state.races.list)
     if (race.entriesCloseAt >= now) items.push_back({.race = &race});
   std::ranges::stable_sort(items, {}, [](const UpcomingItem& item) {
@@ -80,7 +83,7 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   }
   constexpr std::string_view noRoad = "This road is not on this PC";
   if (!event.inCatalogue)
-    return note(event.member ? noRoad : Ui::signInText(column.frame, "Sign in to join", noRoad));
+    return note(event.member ? noRoad : signInText(column.frame, "Sign in to join", noRoad));
   const bool joins = event.member && event.roomOpen;
   if (impl.button(joins ? "Join" : "Open the road", area,
                   joins ? ButtonStyle::Primary : ButtonStyle::Secondary))

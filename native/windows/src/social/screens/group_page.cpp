@@ -6,6 +6,7 @@
 #include "pv/base/dates.h"
 #include "pv/base/text.h"
 #include "pv/social/ride_room.h"
+#include "rider/sign_in.h"
 #include "social/screens/event_card.h"
 #include "social/screens/group_side.h"
 #include "social/screens/report.h"
@@ -58,8 +59,8 @@ float drawHeaderButtons(PageColumn& column, const SocialState& state) {
     left -= (width + 12) * s;
     if (busyButton(impl, pv::truncateBytes(label, 299), "Joining…", state.busy ? Busy::Yes : Busy::No,
                    {left, column.y, width * s, 50 * s}))
-      ui.requireSignIn(column.frame,
-                       [id = group.id](Ui& then) { then.post({.kind = Action::JoinGroup, .text = id}); });
+      requireSignIn(ui, column.frame,
+                    [id = group.id](Ui& then) { then.post({.kind = Action::JoinGroup, .text = id}); });
     return left;
   }
   if (ui.hasSheet(Sheet::ScheduleRace) && button("Race", 130, ButtonStyle::Primary))

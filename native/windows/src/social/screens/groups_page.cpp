@@ -3,6 +3,7 @@
 #include <map>
 
 #include "pv/base/dates.h"
+#include "rider/sign_in.h"
 #include "rooms/screens/riding.h"
 #include "social/screens/event_card.h"
 #include "social/screens/schedule_ride.h"
@@ -27,10 +28,10 @@ void drawTitle(PageColumn& column, const SocialState& state) {
   if (state.sampleData) sampleMark(impl, column.x + title + 24 * s, column.y + 26 * s);
   if (impl.button("Create a group", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s},
                   ButtonStyle::Primary))
-    column.ui.requireSignIn(column.frame, openNewGroup);
+    requireSignIn(column.ui, column.frame, openNewGroup);
   if (impl.button("I have an invitation", {right - 512 * s, column.y + 6 * s, 270 * s, 52 * s},
                   ButtonStyle::Secondary))
-    column.ui.requireSignIn(column.frame, openJoinByInvitation);
+    requireSignIn(column.ui, column.frame, openJoinByInvitation);
   column.y += 84 * s;
 }
 
@@ -46,8 +47,8 @@ void drawStatus(PageColumn& column, const SocialState& state) {
     wrapped(column, "Loading groups…", 18, quiet, 16);
   else if (!state.signedIn)
     wrapped(column,
-            Ui::signInText(column.frame, "Sign in to see the groups you are in. Open ones are listed below.",
-                           "Open groups are listed below."),
+            signInText(column.frame, "Sign in to see the groups you are in. Open ones are listed below.",
+                       "Open groups are listed below."),
             18, quiet, 16);
 }
 
@@ -83,7 +84,7 @@ void drawJoinByCode(PageColumn& column) {
   column.y += 82 * s;
   if (column.impl.button("Join with a code", row, ButtonStyle::Row,
                          {.detail = "From whoever started the ride  ›"}))
-    column.ui.requireSignIn(column.frame, [](Ui& ui) { openJoinDialog(ui, Sheet::JoinRide); });
+    requireSignIn(column.ui, column.frame, [](Ui& ui) { openJoinDialog(ui, Sheet::JoinRide); });
 }
 
 // --- groups as cards ---
@@ -184,7 +185,7 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state, ShownRoads& sho
     const bool loading = state.eventsFetch.loading && !state.eventsFetch.loaded;
     column.impl.label(
         loading ? "Loading events…"
-                : Ui::signInText(
+                : signInText(
                       column.frame,
                       "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
                       "No rides or races scheduled yet."),
@@ -213,9 +214,9 @@ Piece drawEventsSection(PageColumn& column, const SocialState& state, ShownRoads
   column.y += 46 * s;
   if (ui.hasSheet(Sheet::ScheduleRace) &&
       impl.button("Race", {right - 536 * s, y, 130 * s, 40 * s}, ButtonStyle::Primary))
-    ui.requireSignIn(column.frame, [](Ui& then) { openScheduleRace(then, ""); });
+    requireSignIn(ui, column.frame, [](Ui& then) { openScheduleRace(then, ""); });
   if (impl.button("Schedule a ride", {right - 382 * s, y, 220 * s, 40 * s}, ButtonStyle::Quiet))
-    ui.requireSignIn(column.frame, [](Ui& then) { openScheduleRide(then, RideAudience::Chosen); });
+    requireSignIn(ui, column.frame, [](Ui& then) { openScheduleRide(then, RideAudience::Chosen); });
   if (impl.button("See all  ›", {right - 150 * s, y, 150 * s, 40 * s}, ButtonStyle::Quiet)) {
     go(ui, Page::Events, Way::Tab);
     ui.post(Action::TabShown, 4);

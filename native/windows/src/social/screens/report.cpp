@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "pv/base/text.h"
+#include "rider/sign_in.h"
 #include "social/screens/social_screens.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/lists.h"
@@ -36,8 +37,7 @@ void goOn(Ui& ui, ReportForm& form, ReportStage stage) {
 void drawMenu(Ui& ui, Ui::Impl& impl, const UiFrame& frame, ReportForm& form, const SocialState& state) {
   const float s = impl.scale;
   const bool blocks = form.target.blocking == ReportTarget::Blocking::Offered;
-  const std::string_view invitation =
-      state.signedIn ? "" : Ui::signInText(frame, "Sign in to report or block.");
+  const std::string_view invitation = state.signedIn ? "" : signInText(frame, "Sign in to report or block.");
   const float height = (blocks ? 332.0f : 266.0f) + (invitation.empty() ? 0 : 40);
   const Dialog dialog = dialogFrame(impl, form.target.title, 560, height, {.inset = 32, .titleSize = 22});
   float y = dialog.panel.y + 84 * s;
@@ -61,7 +61,7 @@ void drawMenu(Ui& ui, Ui::Impl& impl, const UiFrame& frame, ReportForm& form, co
   if (!report && !block) return;
   if (state.signedIn) return goOn(ui, form, report ? ReportStage::ReportForm : ReportStage::BlockConfirm);
   ui.popSheet();
-  ui.requireSignIn(frame, [](Ui& back) { back.openSheet(Sheet::Report); });
+  requireSignIn(ui, frame, [](Ui& back) { back.openSheet(Sheet::Report); });
 }
 
 void drawForm(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state) {

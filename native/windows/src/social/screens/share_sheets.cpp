@@ -3,6 +3,7 @@
 #include <set>
 
 #include "rider/share_to_groups.h"
+#include "rider/sign_in.h"
 #include "social/screens/social_screens.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
@@ -127,7 +128,7 @@ void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const int clicked = footer(impl, panel, {{"Sign in", ButtonStyle::Primary}, {"Cancel"}});
     if (clicked >= 0) ui.popSheet();
     if (clicked == 0)
-      ui.requireSignIn(frame, [kind = draft.kind, id = draft.id, title = draft.title](Ui& back) {
+      requireSignIn(ui, frame, [kind = draft.kind, id = draft.id, title = draft.title](Ui& back) {
         openShareToGroups(back, kind, id, title);
       });
     return;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "rider/sign_in.h"
 #include "ui/header.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
@@ -28,7 +29,7 @@ void startAtTop(Ui& ui, Ui::Impl& impl) {
 void showGuidelines(Ui& ui, Ui::Impl& impl, const SocialState& state) {
   SocialUi& social = impl.state<SocialUi>();
   if (ui.page != Page::Groups || !state.signedIn || state.sampleData || state.guidelinesAcknowledged ||
-      !ui.sheets.empty() || impl.afterSignIn.then || std::exchange(social.guidelinesShown, true))
+      !ui.sheets.empty() || waitsForSignIn(ui) || std::exchange(social.guidelinesShown, true))
     return;
   ui.openSheet(Sheet::Guidelines);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rider/sign_in.h"
 #include "social/screens/schedule_ride.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
@@ -17,7 +18,7 @@ void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!framed) social.framedPage = ui.page;  // the next one begins at its top
   if (std::ranges::find(ui.sheets, Sheet::Share) == ui.sheets.end()) forgetShareTicks(impl);
   social.followAnswer(ui);
-  social.afterSignIn(ui, frame);
+  goOnAfterSignIn(ui, frame);
 }
 
 template <DrawSocialContent content>
@@ -35,19 +36,21 @@ void leaveGroupTools(Ui& ui, Ui::Impl&) {
 ScreenFamily socialScreens() {
   return {.pages = {{.number = Page::Groups,
                      .draw = page<drawGroupsPage>,
-                     .leave = leaveToRideTab,
-                     .tab = Tab::Groups,
+                     .keys = reloadKey,
+                     .leave = leaveToHomeTab,
+                     .tab = Page::Groups,
+                     .tabText = "Groups",
+                     .tabPlace = 4,
                      .scrolls = true,
-                     .switchesUnits = true,
-                     .reloads = true},
+                     .switchesUnits = true},
                     {.number = Page::Group,
                      .draw = page<drawGroupPage>,
+                     .keys = reloadKey,
                      .leave = leaveToGroups,
-                     .tab = Tab::Groups,
+                     .tab = Page::Groups,
                      .way = Way::Tab,
                      .scrolls = true,
-                     .switchesUnits = true,
-                     .reloads = true}},
+                     .switchesUnits = true}},
           .sheets = {{.number = Sheet::NewGroup, .draw = drawNewGroup},
                      {.number = Sheet::JoinByInvitation, .draw = drawJoinByInvitation},
                      {.number = Sheet::GroupTools, .draw = drawGroupTools, .leave = leaveGroupTools},

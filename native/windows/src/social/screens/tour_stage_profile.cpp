@@ -5,7 +5,6 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "social/screens/tour_pieces.h"
-#include "ui/kit/pieces.h"
 
 namespace pvw {
 namespace {
@@ -69,6 +68,19 @@ void distanceScale(Ui::Impl& impl, const Chart& chart, bool imperial) {
   }
   impl.label(imperial ? "mi" : "km", chart.rect.x + chart.rect.w, bottom + 21 * s,
              {.size = 12 * s, .weight = 600}, faded(ink, 0.6f), Align::Right);
+}
+
+// A coloured swatch and what it stands for. The place is moved on.
+void legendChip(Ui::Impl& impl, std::string_view swatch, std::string_view text, Colour colour, float& x,
+                float y) {
+  const float s = impl.scale;
+  const UiRect box{x, y + 2 * s, 18 * s, 15 * s};
+  impl.fillRoundRect(box, 3 * s, colour);
+  impl.drawMiddle(impl.text(swatch, {.size = 11 * s, .weight = 600}), box.x + box.w / 2, box.y + box.h / 2,
+                  panelColour, Align::Centre);
+  impl.drawMiddle(impl.text(text, {.size = 13 * s, .maxWidth = 90 * s}), x + 24 * s, box.y + box.h / 2,
+                  faded(ink, 0.75f));
+  x += 120 * s;
 }
 
 void legend(Ui::Impl& impl, const StageProfileView& stage, const UiRect& line, bool imperial) {

@@ -1,7 +1,7 @@
+#include "rider/sign_in.h"
 #include "social/creations_view.h"
 #include "studio/screens/studio_screens.h"
 #include "ui/kit/figures.h"
-#include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
@@ -73,12 +73,12 @@ Next drawState(Ui& ui, Ui::Impl& impl, const UiFrame& frame, BuildWorldUi& state
   switch (build.state) {
     case State::signedOut:
       texts.add(build.text, 18, faded(ink, 0.8f));
-      texts.add(Ui::signInText(frame, "Sign in to build a world.",
-                               "Building one needs an account, and this build of Pelvantir has none."),
+      texts.add(signInText(frame, "Sign in to build a world.",
+                           "Building one needs an account, and this build of Pelvantir has none."),
                 17, faded(ink, 0.7f), 12);
       if (!frame.account.offered || !button("Sign in", 200)) return Next::Stay;
       ui.popSheet();
-      ui.requireSignIn(frame, [road = state.roadId, name = view.buildRoadName](Ui& back) {
+      requireSignIn(ui, frame, [road = state.roadId, name = view.buildRoadName](Ui& back) {
         openBuildWorld(back, road, name);  // the builder is asked anew
       });
       return Next::LeftSheet;
@@ -152,7 +152,7 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     impl.label(view.buildMessage, texts.x, buttons - 36 * s, {.size = 15 * s, .maxWidth = texts.width},
                accent);
   }
-  doneButton(impl, panel, buttons, state.confirmUpload);
+  if (closeButton(impl, {panel.x, buttons, panel.w, 0}, "Done", 150, 54, 0)) state.confirmUpload = false;
 }
 
 }  // namespace pvw

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rider/sign_in.h"
 #include "studio/screens/studio_screens.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
@@ -66,7 +67,7 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
       {"GROUPS", view.groups,
        view.signedIn
            ? "You do not run a group yet."
-           : Ui::signInText(frame, "Sign in to see the groups you run.", "You do not run a group yet.")},
+           : signInText(frame, "Sign in to see the groups you run.", "You do not run a group yet.")},
   };
   const bool loading = !view.libraryLoaded && view.signedIn;
   float height = loading ? 40 : 0;  // units

@@ -3,6 +3,7 @@
 
 #include "pv/base/format.h"
 #include "rider/rider_view.h"
+#include "rider/sign_in.h"
 #include "studio/screens/land_page.h"
 #include "ui/kit/texts.h"
 
@@ -38,14 +39,14 @@ void waitingLine(Ui::Impl& impl, const std::string& text, float x, float y, floa
 
 void drawSignIn(const LandPage& page, float x, float y, float width) {
   const float s = page.impl.scale;
-  const std::string_view why = Ui::signInText(
-      page.frame, "Building a world needs your account: the builder keeps it private to you.",
-      "Building a world needs an account, and this build of Pelvantir has none.");
+  const std::string_view why =
+      signInText(page.frame, "Building a world needs your account: the builder keeps it private to you.",
+                 "Building a world needs an account, and this build of Pelvantir has none.");
   y += page.impl.paragraph(std::string(why), x, y, width, 14.5f * s, faded(ink, 0.75f));
-  const std::string_view invitation = Ui::signInText(page.frame, "Sign in to build this world");
+  const std::string_view invitation = signInText(page.frame, "Sign in to build this world");
   const UiRect button = {x, y + 12 * s, std::min(320 * s, width), 50 * s};
   if (!invitation.empty() && page.impl.button(invitation, button, ButtonStyle::Primary, {.focusable = false}))
-    page.ui.requireSignIn(page.frame, [](Ui&) {});  // the page stays
+    requireSignIn(page.ui, page.frame, [](Ui&) {});  // the page stays
 }
 
 void drawOrder(const LandPage& page, float x, float y, float width) {

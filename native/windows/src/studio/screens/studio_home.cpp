@@ -3,13 +3,14 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "rider/sign_in.h"
+#include "roads/known_roads.h"
 #include "social/creations_view.h"
 #include "social/screens/event_card.h"
 #include "studio/editor_view.h"
 #include "studio/screens/studio_screens.h"
 #include "studio/tile_studio_view.h"
 #include "ui/kit/cards.h"
-#include "ui/kit/pieces.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
@@ -71,6 +72,21 @@ const char* stateOf(const TileListEntry& land) {
 
 // --- the large card ---
 
+// At the picture's lower left or right.
+void statusPill(Ui::Impl& impl, std::string_view text, const UiRect& card, Align side) {
+  const float s = impl.scale;
+  const PillLook look{.colour = {0.043f, 0.059f, 0.078f, 1},
+                      .fillAlpha = 0.78f,
+                      .textColour = ink,
+                      .padding = 10,
+                      .height = 26,
+                      .radius = 6,
+                      .spacing = 0.6f};
+  const float width = pillWidth(impl, text, look);
+  const float x = side == Align::Right ? card.x + card.w - width - 12 * s : card.x + 12 * s;
+  pill(impl, text, x, card.y + card.h - 36 * s, look);
+}
+
 void drawPicture(const StudioHome& home, const UiRect& pane) {
   Ui::Impl& impl = home.impl;
   const float s = impl.scale;
@@ -109,7 +125,7 @@ std::string introduction(const StudioHome& home) {
   }
   if (!home.community.signedIn)
     return "Shape your own land from blank land, or place trees, walls, fences and lamps in a world." +
-           std::string(Ui::signInText(home.column.frame, " Sign in to see the worlds you can edit."));
+           std::string(signInText(home.column.frame, " Sign in to see the worlds you can edit."));
   if (home.editable.empty())
     return "Start a new world from blank land: shape it, draw a road, grow trees, then build its world.";
   return "Pick up where you like: " + std::to_string(home.editable.size()) + " of your roads " +
@@ -162,7 +178,8 @@ void drawLandButtons(const StudioHome& home, Buttons buttons, float width, std::
   }
 }
 
-std::string editorStatus(const EditorView& editor, bool webStudio) {
+std::string editorStatus(const StudioHome& home, bool webStudio) {
+  const EditorView& editor = home.editor;
   if (editor.sampleState == EditorView::Sample::downloading)
     return "Getting the Six Gap sample ready · " + std::to_string(std::max(editor.samplePercent, 0)) +
            " %. You can start from blank land meanwhile.";
@@ -172,8 +189,9 @@ std::string editorStatus(const EditorView& editor, bool webStudio) {
            (webStudio ? " The web Studio is still there for the vegetation brush." : "");
   const std::string& draft = editor.drafts.front();
   const int objects = editor.draftObjects.empty() ? 0 : editor.draftObjects.front();
-  return (draft.starts_with("practice:") ? "Practice copy" : draft) + " · draft on this PC · " +
-         plural(objects, "object") + " placed";
+  const KnownRoads* roads = home.column.frame.knownRoads;
+  return (draft.starts_with("practice:") ? "Practice copy" : roads ? roads->titleOf(draft, draft) : draft) +
+         " · draft on this PC · " + plural(objects, "object") + " placed";
 }
 
 // Without a land. A draft of the world editor comes first, then its sample, then a land. The sample has its place
@@ -199,7 +217,7 @@ void drawStartButtons(const StudioHome& home, Buttons buttons, float width) {
   if (webStudio && buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42))
     home.ui.post(Action::WebStudio);
   if (home.worldEditor)
-    home.impl.paragraph(editorStatus(home.editor, webStudio), buttons.x, buttons.y, width, home.u(14.5f),
+    home.impl.paragraph(editorStatus(home, webStudio), buttons.x, buttons.y, width, home.u(14.5f),
                         faded(ink, 0.55f));
 }
 
@@ -311,7 +329,7 @@ void drawCreationsList(const StudioHome& home) {
   const SocialFetch& fetch = community.creations.fetch;
   const auto say = [&](std::string_view text) { wrapped(home.column, text, 18, faded(ink, 0.7f), 20); };
   if (!community.signedIn)
-    say(community.available ? Ui::signInText(home.column.frame, "Sign in to see what you have made.")
+    say(community.available ? signInText(home.column.frame, "Sign in to see what you have made.")
                             : "Your creations need the network session of the app.");
   else if (fetch.loaded && !community.creations.rows.empty())
     return drawCreationRows(home);

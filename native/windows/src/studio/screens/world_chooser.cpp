@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
+#include "rider/sign_in.h"
 #include "social/social_state.h"
 #include "studio/screens/editor_page.h"
 #include "studio/screens/studio_screens.h"
 #include "studio/tile_studio_view.h"
 #include "ui/kit/lists.h"
-#include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_numbers.h"
 
@@ -30,7 +30,15 @@ struct Chooser {
     y += impl.paragraph(text, x, y, width, 14.5f * impl.scale, faded(ink, 0.7f)) + 34 * impl.scale;
   }
   bool row(std::string_view title, std::string_view detail, bool enabled = true) {
-    if (!worldListEntry(impl, title, detail, enabled, x, y, width)) return false;
+    const float s = impl.scale;
+    const UiRect rect{x, y, width, 62 * s};
+    y += 70 * s;
+    if (!enabled) {  // takes no focus
+      impl.fillRoundRect(rect, 12 * s, faded(listRowColour, 0.5f));
+      twoLineTexts(impl, rect, title, detail);
+      return false;
+    }
+    if (!twoLineRow(impl, rect, title, detail, "›")) return false;
     ui.closeSheets();
     return true;
   }
@@ -63,7 +71,7 @@ bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
       if (creation.isWorld) worlds.push_back(&creation);
   const std::string_view none =
       frame.account.signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
-                             : Ui::signInText(frame, "Sign in to see the worlds you can edit.");
+                             : signInText(frame, "Sign in to see the worlds you can edit.");
   if (worlds.empty() && none.empty()) return false;
   chooser.heading("YOUR WORLDS");
   for (const CreationRow* world : worlds) {

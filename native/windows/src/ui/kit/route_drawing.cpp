@@ -121,14 +121,14 @@ void drawArrow(Ui::Impl& impl, Point at, float heading) {
   impl.canvas->stroke(impl.riderArrow, place, 2 * s, panelColour);
 }
 
-void drawMap(Ui::Impl& impl, const std::vector<Point>& points, const UiRect& rect, double progress) {
+void drawMap(Ui::Impl& impl, RouteShapeCache& cache, const std::vector<Point>& points, const UiRect& rect,
+             double progress, Ui::Impl::MapShows shows) {
   constexpr float metresAcross = 1800;
   const float s = impl.scale;
-  RouteShapeCache& cache = impl.mapCache;
   const RoutePlace rider = pointAt(cache, points, progress);
   const float whole = fitScale(cache, rect, 36 * s), near = rect.w / metresAcross;
   const Transform view =
-      impl.ui.mapWhole || whole >= near
+      shows == Ui::Impl::MapShows::Whole || whole >= near
           ? centredIn(cache, rect, whole)
           : Transform::scaled(near, toQuarterPixel({rect.x + rect.w / 2 - near * rider.point.x,
                                                     rect.y + rect.h / 2 - near * rider.point.y}));
@@ -233,11 +233,12 @@ platform::Path routePart(RouteShapeCache& cache, const std::vector<Point>& point
   return cache.part = platform::makePath(part, platform::PathEnd::open);
 }
 
-void Ui::Impl::miniMap(const std::vector<Point>* points, double progress, const UiRect& rect) {
+void Ui::Impl::miniMap(RouteShapeCache& cache, const std::vector<Point>* points, double progress,
+                       const UiRect& rect, MapShows shows) {
   const float s = scale;
   fillRoundRect(rect, 16 * s, faded(panelColour, 0.74f));
-  if (points && routeShape(mapCache, *points)) {
-    drawMap(*this, *points, rect, progress);
+  if (points && routeShape(cache, *points)) {
+    drawMap(*this, cache, *points, rect, progress, shows);
   } else {
     label("Map", rect.x + rect.w / 2, rect.y + rect.h / 2 - 10 * s, {.size = 15 * s}, faded(ink, 0.35f),
           Align::Centre);

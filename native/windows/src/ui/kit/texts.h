@@ -8,7 +8,7 @@
 namespace pvw {
 
 std::string plural(std::int64_t count, std::string_view one,
-                   std::string_view many = {});  // "1 ride", "1,200 rides"
+                   std::string_view many = {});  // "1 road", "1,200 roads"
 // The parts that are not empty, with a dot between them: " · " or "  ·  ".
 std::string joinDots(std::initializer_list<std::string_view> parts, std::string_view separator = " · ");
 // For figures: 0 for what is no number and for what lies beyond 32 bits.

@@ -6,9 +6,9 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
+#include "workouts/workout_chart.h"
 #include "workouts/workouts.h"
 
 namespace pvw {

@@ -10,9 +10,9 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
+#include "workouts/workout_chart.h"
 
 // Where a rider makes a training plan: workouts on days that count from its start.
 namespace pvw {

@@ -5,9 +5,9 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
+#include "workouts/workout_chart.h"
 
 // One training plan: what it is for, where the rider stands in it, and its days.
 namespace pvw {

@@ -9,10 +9,10 @@
 #include "ui/kit/draft.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 #include "workouts/screens/workout_steppers.h"
+#include "workouts/workout_chart.h"
 
 // Where a rider builds a workout out of blocks. Nothing is kept before "Save".
 namespace pvw {

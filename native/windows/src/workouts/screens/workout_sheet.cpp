@@ -8,9 +8,9 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
-#include "ui/kit/workout_chart.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
+#include "workouts/workout_chart.h"
 
 // One workout: what it is like, step by step, and what can be done with it.
 namespace pvw {
@@ -22,6 +22,11 @@ const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id) {
 
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row) {
   return pv::workoutFromJson(pv::Json::parse(row.document), platform::randomBytes);
+}
+
+void leaveTraining(Ui& ui, Ui::Impl& impl) {
+  impl.state<TrainUi>().list = {.jump = true};
+  ui.goHome();
 }
 
 void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
@@ -210,7 +215,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (below == Bottom::Close) return ui.popSheet();
   if (below != Bottom::Ride) return;
   ui.post({.kind = Action::SelectWorkout, .text = workout->id});
-  ui.goHome();
+  leaveTraining(ui, impl);
 }
 
 void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

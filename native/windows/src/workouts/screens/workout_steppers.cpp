@@ -6,7 +6,7 @@
 
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"
-#include "ui/kit/workout_chart.h"
+#include "workouts/workout_chart.h"
 
 namespace pvw {
 namespace {

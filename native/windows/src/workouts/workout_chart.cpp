@@ -1,4 +1,4 @@
-#include "ui/kit/workout_chart.h"
+#include "workouts/workout_chart.h"
 
 #include <algorithm>
 #include <array>
