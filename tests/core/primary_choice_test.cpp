@@ -119,7 +119,8 @@ TEST(primary_choice, rolesInWords) {
   EXPECT_EQ(pv::roleLabel(here("H", "h", 0), {"M", "T", "H"}), "Heart rate");
   EXPECT_EQ(pv::roleLabel(here("T", "t", 0), {"M", "T", ""}), "Resistance");
   EXPECT_EQ(pv::roleLabel(here("A", "t", 0), choice), "Not used — another trainer is in use");
-  EXPECT_EQ(pv::roleLabel(here("A", "m", 0), choice), "Not used — another power meter is in use");
+  EXPECT_EQ(pv::roleLabel(here("A", "m", 0), {"M", "T", ""}), "Not used — another power meter is in use");
+  EXPECT_EQ(pv::roleLabel(here("A", "m", 0), choice), "Not used — another power source is in use");
   EXPECT_EQ(pv::roleLabel(here("C", "", 0), choice), "Connected");
   EXPECT_EQ(pv::roleLabel(gone("T", "t", 0), choice), "");
 }

@@ -93,7 +93,8 @@ PrimaryChoice choosePrimaries(const std::vector<PrimaryCandidate>& candidates, c
 
 std::string roleLabel(const PrimaryCandidate& candidate, const PrimaryChoice& choice) {
   if (!candidate.connected) return "";
-  const bool power = candidate.id == choice.powerId, resistance = candidate.id == choice.trainerId;
+  const bool power = candidate.id == choice.powerId;
+  const bool resistance = candidate.trainer && candidate.id == choice.trainerId;  // it may have refused
   std::string label = power && resistance ? "Power + resistance"
                       : power             ? "Power"
                       : resistance        ? "Resistance"
@@ -102,7 +103,8 @@ std::string roleLabel(const PrimaryCandidate& candidate, const PrimaryChoice& ch
     label += label.empty() ? "Heart rate" : " + heart rate";
   if (!label.empty()) return label;
   if (candidate.trainer) return "Not used — another trainer is in use";
-  if (candidate.powerMeter) return "Not used — another power meter is in use";
+  const bool byTrainer = choice.powerId == choice.trainerId;
+  if (candidate.powerMeter && !byTrainer) return "Not used — another power meter is in use";
   if (candidate.powerSource) return "Not used — another power source is in use";
   if (candidate.heartRate) return "Not used — another heart-rate strap is in use";
   return "Connected";

@@ -122,7 +122,9 @@ std::vector<DeviceView> Sensors::Impl::views() {
     row.status = device.status;
     if (device.status == LinkStatus::connected) row.control = device.statusLine();
     row.rssi = device.rssi;
-    row.use = pv::roleLabel(device.candidate(), choice);
+    pv::PrimaryCandidate candidate = device.candidate();
+    candidate.trainer &= device.session.started;  // one that is asked for control may refuse
+    row.use = pv::roleLabel(candidate, choice);
     row.wanted = device.wanted;
     rows.push_back(std::move(row));
   }

@@ -82,10 +82,16 @@ void TrainerAndSensors::list() {
   status_ = radioNote(bluetooth_.radioState());
   append(status_, ant_.problemMessage(), " ");
   connected_.clear();
-  for (const DeviceView& device : devices_)
-    if (device.status == LinkStatus::connected) append(connected_, nameOf(device), ", ");
-  if (connected_.empty())
-    connected_ = hasTrainer() && awaitedPower() ? "Trainer · connecting…" : "None connected";
+  bool power = false;
+  for (const DeviceView& device : devices_) {
+    if (device.status != LinkStatus::connected) continue;
+    append(connected_, nameOf(device), ", ");
+    power |= givesPower(device);
+  }
+  if (!power && hasTrainer())
+    connected_ = "Trainer · connecting…";  // whoever else is there: the ride waits for it
+  else if (connected_.empty())
+    connected_ = "None connected";
 }
 
 // Each radio knows its own devices only.

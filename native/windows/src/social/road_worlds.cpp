@@ -185,8 +185,12 @@ void order(SocialHub& hub, const UiAction&) {
     if (sent.id.empty()) {
       error = sent.error;
     } else {
-      const SocialResult answer =
-          client.requestJson("POST", idPath("/creations/", sent.id, "/generate"), {}, session);
+      // An earlier order may have arrived though its answer didn't: a second one would cost a second build.
+      SocialResult answer =
+          client.requestJson("GET", idPath("/creations/", sent.id, "/generation"), {}, session);
+      const WorldBuild known = readWorldBuild(true, answer.ok(), answer.body, {});
+      if (answer.absent() || (answer.ok() && !known.building && known.world.empty()))
+        answer = client.requestJson("POST", idPath("/creations/", sent.id, "/generate"), {}, session);
       if (!answer.ok())
         error = answer.message.empty() ? "The builder did not take the road." : answer.message;
     }
