@@ -93,9 +93,10 @@ class Race {
  public:
   explicit Race(std::vector<pv::commentary::Climb> climbs = {}) {
     std::string lines;
-    for (const char* topic : {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo",
-                              "me-dropped", "me-attack", "togo-10", "winner", "me-finish", "q.attack",
-                              "a.attack", "f.attack", "r.attack", "climb-start", "r.climb-open"}) {
+    for (const char* topic :
+         {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo", "me-dropped",
+          "me-attack", "me-bridge", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack",
+          "r.attack", "climb-start", "r.climb-open"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
@@ -166,6 +167,19 @@ TEST(commentary, aBreakNeedsTimeAndAGap) {
   race.ride(40, {5, 5, 10, 10, 10, 10});
   race.ride(20, together);
   EXPECT_TRUE(race.wasSaid("break-caught"));
+}
+
+// "Our rider is across!" was told of one who sat in the bunch while it caught a break.
+TEST(commentary, onlyWhoRidesAcrossIsAcross) {
+  const std::vector<double> caught = {5, 5, 10, 10, 10, 10}, across = {10, 10, 10, 10, 10, 15};
+  for (const auto& speeds : {caught, across}) {
+    Race race;
+    race.ride(70, together);
+    race.ride(40, {15, 15, 10, 10, 10, 10});
+    race.ride(40, speeds);
+    race.ride(20, together);
+    EXPECT_EQ(race.wasSaid("me-bridge"), speeds == across);
+  }
 }
 
 TEST(commentary, theRidersOwnRace) {

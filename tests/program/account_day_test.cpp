@@ -180,6 +180,10 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   const std::vector<pvw::TileListEntry>& lands = day.app->studio.state.tiles;
   day.app->ui.post({.kind = pvw::Action::Studio, .text = "create", .text2 = "Hills", .text3 = "temperate"});
   ASSERT_TRUE(day.program->until([&] { return lands.size() == 1; }));
+  const auto workoutIsBegun = [&] { return bool(day.app->services.workouts.drafts["workout"]); };
+  day.app->ui.post(
+      {.kind = pvw::Action::Workout, .text = "draft", .text2 = "workout", .text3 = R"({"title": "Hills"})"});
+  ASSERT_TRUE(day.program->until(workoutIsBegun));
   day.app->rider.chooseUnits(true);
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(isThere(""));
@@ -189,11 +193,13 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   ASSERT_TRUE(isThere("Bob"));
   EXPECT_EQ(resumes(), 0);
   EXPECT_EQ(lands.size(), 0u);
+  EXPECT_FALSE(workoutIsBegun());
   EXPECT_FALSE(day.app->rider.imperial());
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Ada"));
   EXPECT_EQ(resumes(), 3000);
   EXPECT_EQ(lands.size(), 1u);
+  EXPECT_TRUE(workoutIsBegun());
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
 }
 

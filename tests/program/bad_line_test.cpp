@@ -9,7 +9,6 @@
 #include "rider_pc.h"
 #include "standin/standin.h"
 #include "toolbox/network.h"
-#include "ui/ui_numbers.h"
 #include "worlds/store/store.h"
 #include "worlds/world_page.h"
 

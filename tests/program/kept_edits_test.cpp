@@ -100,3 +100,15 @@ TEST_F(kept_edits, aDraftWaitsForItsFolder) {
   EXPECT_EQ(status(), "Draft on this PC");
   EXPECT_TRUE(pv::isFile(home.file("drafts/draft-small.json")));
 }
+
+// "Continue editing" led nowhere from then on, and stood before all else in the Studio.
+TEST_F(kept_edits, aDraftOfAWorldThatIsGoneIsOfferedOnce) {
+  open();
+  place();
+  edits.close();
+  ASSERT_TRUE(pvw::finishRiderFiles());
+  server.queue(R"([{"for": "GET /social", "status": 404, "body": "{\"error\": {\"code\": \"not-found\"}}"}])");
+  edits.open({.id = "small", .title = "Small"});
+  ASSERT_TRUE(until([&] { return edits.state() == State::failed; }));
+  EXPECT_TRUE(edits.listDrafts().empty());
+}

@@ -2,6 +2,7 @@
 #include "program/captures/sample_rider.h"
 
 #include "communities.h"
+#include "social/screens/event_card.h"
 #include "standin/standin.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
@@ -94,6 +95,8 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   ASSERT_EQ(tavi.hub.state.events.size(), 2u);
   EXPECT_FALSE(tavi.hub.state.events[0].member);
   EXPECT_TRUE(tavi.hub.state.events[1].member && tavi.hub.state.events[1].roomOpen);
+  tavi.hub.state.events[0].startsAt -= 4 * 3600000.0;
+  EXPECT_EQ(upcoming(tavi.hub.state).front().event, &tavi.hub.state.events[1]) << "not one that is over";
 
   tavi.act(
       {.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});

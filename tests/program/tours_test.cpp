@@ -113,6 +113,36 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   for (const auto& tour : ada.tours.list) EXPECT_NE(tour.id, id);
 }
 
+// It was offered for days, and ridden for nobody, or once more in place of the better result.
+TEST(tours, aStageThatWasJoinedEndsWithItsTourAndWhenItIsRiddenElsewhere) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server.url(), "Ada"), otherPc(server.url(), "Ada");
+  for (const char* world : {"a", "b"}) ada.act("add", -1, world);
+  ada.act("create", -1, "Short week");
+  const std::string id = ada.tours.openId;
+  const auto joinedAfter = [&](const std::string& answer) {
+    ada.act("open", -1, id);
+    ada.act("ride");
+    EXPECT_NE(ada.joined(), "");
+    if (!answer.empty())
+      server.queue(R"([{"for": "GET /social/v1/tours", "status": 200, "body": ")" + answer + R"("}])");
+    ada.hub.refresh({pvw::SocialList::Tours});
+    ada.settle();
+    return ada.joined();
+  };
+  EXPECT_EQ(joinedAfter(""), id + " 0 B 0");
+  EXPECT_EQ(joinedAfter("{}"), id + " 0 B 0") << "no answer of the service";
+  EXPECT_EQ(joinedAfter(R"({\"tours\": []})"), "");
+  ada.act("ride");
+  otherPc.act("open", -1, id);
+  otherPc.finish(0);
+  ada.hub.refresh({pvw::SocialList::Tours});
+  ada.settle();
+  EXPECT_EQ(ada.joined(), "");
+  EXPECT_EQ(joinedAfter(""), id + " 1 B 1");
+}
+
 // An hour's ride was lost when the network was away at its end. Of who had been offline since the start, it
 // went to whoever signed in next.
 void sendInTheNextRun(bool offline) {

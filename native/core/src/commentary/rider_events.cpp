@@ -81,7 +81,8 @@ void Engine::watchCaughtAndBridged(int myCluster) {
     return rider != me_ && !contains(clusterBefore, rider) && position &&
            *position - *before_->myM > togetherM;
   });
-  if (joined < 2) return;
+  // Who sits in the bunch hasn't ridden across when it catches somebody.
+  if (joined < 2 || last == before_->pelotonCluster) return;
   fire("me-bridge");
   recordNow("bridge");
 }

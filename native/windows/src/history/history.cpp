@@ -105,6 +105,7 @@ void History::forgetRider() {
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
+  dismissImport();              // what it has brought was for who was here
   if (!state_->opened) return;  // its first reading is for whoever is there then
   nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (rider_.signedIn()) startRideSync();

@@ -56,7 +56,7 @@ void RaceRide::holdAtStart(pv::Ride& ride) {
 
 // Who waits for a race that was cancelled would ride it alone, for a result that nobody takes.
 void RaceRide::leaveEndedRace(pv::Ride& ride) {
-  constexpr double askEveryMs = 60000;
+  constexpr double askEveryMs = 15000;
   if (!race_.race) return;
   if (wallMs() - race_.pen.askedAtMs > askEveryMs) {
     race_.pen.askedAtMs = wallMs();

@@ -158,9 +158,4 @@ std::vector<std::string> KnownRoads::remove(const std::string& id) {
   return gone;
 }
 
-KnownRoads::Editing KnownRoads::editing(const std::string& world) const {
-  const auto known = editing_.find(world);
-  return known == editing_.end() ? Editing::notAsked : known->second;
-}
-
 }  // namespace pvw

@@ -38,7 +38,7 @@ struct KnownRoad {
 };
 
 // Answers what a road is, whoever asks, and fetches what is missing: who asks in every frame has it as soon as it is
-// there. Also remembers whose worlds the rider may edit. Main thread.
+// there. Main thread.
 class KnownRoads {
  public:
   KnownRoads(Worlds& worlds, const YourRoads& own) : worlds_(worlds), own_(own) {}
@@ -61,22 +61,12 @@ class KnownRoads {
   void add(const std::string& id, const std::string& title, const std::vector<std::string>& parts);
   std::vector<std::string> remove(const std::string& id);  // it was deleted, and with it these worlds
 
-  // --- who may edit a world, which can be a part of a road ---
-  enum class Editing { notAsked, asked, unanswered, no, yes };
-  Editing editing(const std::string& world) const;
-  void setEditing(const std::string& world, Editing answer) { editing_[world] = answer; }
-  void askAgainWhoEdits() {  // where nobody has answered
-    std::erase_if(editing_, [](const auto& world) { return world.second == Editing::unanswered; });
-  }
-  void forgetRider() { editing_.clear(); }
-
  private:
   std::string ownTitleOf(const std::string& id) const;  // not that of a part
 
   Worlds& worlds_;
   const YourRoads& own_;
   std::map<std::string, std::string, std::less<>> titles_;  // of those that were added
-  std::map<std::string, Editing, std::less<>> editing_;
 };
 
 }  // namespace pvw

@@ -67,7 +67,8 @@ RoomResult resolveRideCode(SocialClient& client, const RoomDesk& desk, const std
   const RoadOffer offer = {pv::jsonStringOr(answer.body["route"]["creation"], ""),
                            pv::jsonStringOr(answer.body["by"], "a rider"), typed};
   if (!fetchWorld(client, desk, offer, result)) return result;
-  return enter(result, pv::social::rideTargetFromResolvedCode(answer.body, typed));
+  const std::string code = pv::social::formatRideCode(pv::social::normalizeRideCode(typed));
+  return enter(result, pv::social::rideTargetFromResolvedCode(answer.body, code));
 }
 
 RoomResult joinGroupRide(SocialClient& client, const RoomDesk& desk, const GroupRideToJoin& group) {

@@ -101,6 +101,7 @@ void SocialHub::refreshAfterAWhile() {
   if (!mayAskAgain() || !listsDue_.now(platform::nowSeconds())) return;
   listsDue_.began();
   refreshLists();
+  if (ui.page == Page::Group) refresh({SocialList::Group});
 }
 
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {

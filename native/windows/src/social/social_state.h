@@ -12,6 +12,7 @@
 #include "pv/tours/stage_plan.h"
 #include "pv/tours/standings.h"
 #include "social/creations_view.h"
+#include "social/who_edits.h"
 #include "toolbox/due.h"
 
 // What the social screens show about the communities. Main thread only.
@@ -187,6 +188,7 @@ struct SocialState {
   std::vector<SocialChoice> worldChoices;  // to ride together on
   std::string studioUrl;
   BuiltWorlds built;
+  WhoEdits whoEdits;
 };
 
 }  // namespace pvw

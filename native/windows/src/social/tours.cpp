@@ -5,6 +5,7 @@
 
 #include "pv/races/groups.h"
 #include "ride/race_cast.h"
+#include "ride/ride_choice.h"
 #include "roads/known_roads.h"
 #include "roads/road_summary.h"
 #include "social/listed_worlds.h"
@@ -20,6 +21,20 @@ using pv::social::TourStage;
 
 // --- the list ---
 
+// Its result would be taken by nobody, or stand in place of the one from another PC.
+void leaveEndedStage(SocialHub& hub) {
+  const TourStageJoin* joined = hub.choice.joinedStage();
+  if (!joined) return;
+  const std::vector<SocialTour>& list = hub.state.tours.list;
+  const auto tour = std::ranges::find(list, joined->tourId, &SocialTour::id);
+  if (tour != list.end() && tour->stagesDone <= joined->stage) return;
+  hub.ui.tell(tour == list.end() ? joined->tourTitle + " is not open to you any more."
+                                 : "You have ridden stage " + std::to_string(joined->stage + 1) + " of " +
+                                       joined->tourTitle + ".",
+              Ui::Told::OverSheetsToo);
+  hub.choice.end(std::string(joined->tourId));
+}
+
 void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& roads) {
   SocialTours& state = hub.state.tours;
   if (roads.ok()) state.roads = pv::social::readTourRoads(roads.body);
@@ -31,6 +46,7 @@ void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& r
   state.list.clear();
   for (const pv::Json& tour : tours.body["tours"].items())
     state.list.push_back(pv::social::readSocialTour(tour));
+  if (tours.body["tours"].type() == pv::Json::Array) leaveEndedStage(hub);
 }
 
 void forget(SocialHub& hub) {

@@ -108,6 +108,7 @@ void KeptEdits::askServer(const EditorWorld& world, const std::string& session, 
     found.error = noConnection;
   } else if (answer.absent()) {
     found.error = "This world cannot be edited.";
+    static_cast<void>(pv::moveAside(draftPath(world)));  // or the Studio would offer to go on with it for good
   } else if (!answer.ok()) {
     found.error = answer.message;
   } else if (!answer.body["canEdit"].asBool().value_or(false)) {
@@ -400,6 +401,14 @@ std::string keptEditsPath(const std::string& folder, const std::string& worldId)
   std::ranges::replace_if(
       name, [](char c) { return c == '/' || c == ':' || c == '\\'; }, '~');
   return pv::joinPath(folder, name);
+}
+
+void forgetEdits(const std::string& worldId) {
+  const std::string folder = draftsFolder();
+  for (const std::string& name :
+       {pv::edits::draftFileName(worldId), pv::edits::draftBaseFileName(worldId)})
+    removeRiderFileAt(pv::joinPath(folder, name));
+  removeRiderFileAt(keptEditsPath(folder, worldId));
 }
 
 }  // namespace pvw

@@ -126,5 +126,6 @@ class KeptEdits {
 std::string draftsFolder();  // on this PC
 // Where this PC keeps what was published for a world, for rides without a network.
 std::string keptEditsPath(const std::string& folder, const std::string& worldId);
+void forgetEdits(const std::string& worldId);  // with its draft: the world is gone
 
 }  // namespace pvw

@@ -10,6 +10,7 @@
 #include "pv/world/cache.h"
 #include "roads/known_roads.h"
 #include "social/social_hub.h"
+#include "studio/kept_edits.h"
 #include "studio/land_editor.h"
 #include "toolbox/client_log.h"
 #include "ui/ui.h"
@@ -250,7 +251,9 @@ void KeptLands::builtAnew(const std::string& world) {
 
 // The service has deleted it: so does this PC, with all that was kept for it.
 void KeptLands::forgetWorld(const std::string& world) {
-  storage_.forget(knownRoads_.remove(world));
+  const std::vector<std::string> gone = knownRoads_.remove(world);
+  std::ranges::for_each(gone, forgetEdits);
+  storage_.forget(gone);
   saveRideProgress(worlds_, world, 0, 0);
   if (ui_.page == Page::Route && ui_.about(Page::Route) == world) ui_.goHome();
   hub_.refresh({SocialList::Creations});

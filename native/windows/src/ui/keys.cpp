@@ -142,11 +142,11 @@ bool tabKey(Ui& ui, const KeyPress& press) {
     if (!press.repeat) ui.post(Action::OpenGpx);
     return true;
   }
-  if (press.key < '1' || press.key > '4') return false;
   if (pageOf(ui).ownKeys || !(ui.sheets.empty() || topSheetOf(ui).ofCommunity)) return false;
   const auto& tabs = ui.impl->tabs;
   const auto tab = std::ranges::find(tabs, press.key - '0', &PageRecord::tabPlace);
-  if (!press.repeat && tab != tabs.end()) switchTab(ui, (*tab)->number);
+  if (tab == tabs.end()) return false;
+  if (!press.repeat) switchTab(ui, (*tab)->number);
   return true;
 }
 

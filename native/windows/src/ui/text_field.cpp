@@ -29,6 +29,30 @@ float caretX(std::string_view value, const TextEntry& shown, std::size_t positio
                       : shown.edge(all - 1, platform::TextEdge::trailing);
 }
 
+// In the field that is typed into: the pointer puts the caret and selects, and the text scrolls after it. Answers the
+// caret's place in the text, in pixels.
+float followCaret(Ui::Impl& impl, std::string* value, const TextEntry& shown, float left, float room,
+                  bool pressed) {
+  const bool masked = impl.editOptions.masked;
+  if (value != impl.editTarget) {
+    impl.caret = impl.anchor = value->size();
+    impl.selecting = false;
+  }
+  impl.caret = std::min(impl.caret, value->size());
+  impl.anchor = std::min(impl.anchor, value->size());
+  if (std::exchange(impl.editScrollOwner, value) != value) impl.editScroll = 0;
+  if (pressed) {
+    impl.anchor = caretFromPoint(*value, shown, impl.pressX - left + impl.editScroll, masked);
+    impl.selecting = true;
+  }
+  if (impl.selecting)
+    impl.caret = caretFromPoint(*value, shown, impl.pointerX - left + impl.editScroll, masked);
+  impl.selecting = impl.selecting && impl.pointerDown;
+  const float at = caretX(*value, shown, impl.caret, masked);
+  impl.editScroll = shown.width <= room ? 0 : std::clamp(impl.editScroll, at - room + 4 * impl.scale, at);
+  return at;
+}
+
 // Keys whose character follows, so that they must not move the focus or click something.
 bool typesCharacter(int key) {
   return key == platform::keySpace || (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z') ||
@@ -69,31 +93,10 @@ bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
   float scrolled = 0, caretAt = 0;
 
   if (typing) {
-    if (value != editTarget) {
-      caret = anchor = value->size();
-      selecting = false;
-    }
-    caret = std::min(caret, value->size());
-    anchor = std::min(anchor, value->size());
     editDrawn = value;
     editArea = box;
     editOptions = options;
-    if (value != editScrollOwner) {
-      editScrollOwner = value;
-      editScroll = 0;
-    }
-    if (pressedHere) {
-      anchor = caretFromPoint(*value, shown, pressX - left + editScroll, options.masked);
-      selecting = true;
-    }
-    if (selecting) caret = caretFromPoint(*value, shown, pointerX - left + editScroll, options.masked);
-    selecting = selecting && pointerDown;
-    caretAt = caretX(*value, shown, caret, options.masked);
-    if (shown.width <= room) {
-      editScroll = 0;
-    } else {
-      editScroll = std::clamp(editScroll, caretAt - room + 4 * s, caretAt);
-    }
+    caretAt = followCaret(*this, value, shown, left, room, pressedHere);
     scrolled = editScroll;
   }
 

@@ -18,10 +18,6 @@ bool isBuiltIn(const std::string& id) {
   return id.starts_with("lib-");
 }
 
-std::string draftsPath(const std::string& folder) {
-  return pv::joinPath(folder, "drafts.json");
-}
-
 }  // namespace
 
 Workouts::Workouts(Rider& whose, Ui& ui, const platform::DialogOwner& dialogs)
@@ -40,13 +36,20 @@ void Workouts::load() {
   lists_.plans = planFiles_.load<pv::Program>(pv::joinPath(folder_, "programs"), "pg", pv::Program::fromJson,
                                               platform::randomBytes);
   lists_.sort();
-  drafts = readRiderFileAt(draftsPath(folder_));
+  readDrafts();
+}
+
+void Workouts::readDrafts() {
+  draftsOf_ = rider_.lastId();
+  draftsPath_ = pv::joinPath(folder_, ownRiderFile("drafts.json", draftsOf_));
+  drafts = readRiderFileAt(draftsPath_);
 }
 
 void Workouts::frame() {
   request_ = 0;
   updateRideStep();
   if (!ready || sampleMode) return;
+  if (draftsOf_ != rider_.lastId()) readDrafts();
   if (rowsFtpW_ != rider_.ftpW()) refreshRows();
   if (today() != planShelf.planDay || rowsPlanStart_ != rider_.settings().planStart) buildPlanRows();
 }
@@ -101,7 +104,7 @@ void Workouts::chooseToRide(const std::string& id) {
 void Workouts::keepDraft(const std::string& kind, const std::string& document) {
   if (sampleMode || (document.empty() && !drafts[kind.c_str()])) return;
   drafts.set(kind, pv::Json::parse(document));
-  keepRiderFileAt(draftsPath(folder_), drafts.dump(2));
+  keepRiderFileAt(draftsPath_, drafts.dump(2));
 }
 
 void Workouts::withdraw(const std::string& id) {

@@ -90,6 +90,7 @@ class Workouts {
   void refuse(const std::string& reason) const;
 
   void load();
+  void readDrafts();
   void refreshRows();
   void buildPlanRows();
   [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
@@ -117,7 +118,8 @@ class Workouts {
   Ui& ui_;
   const platform::DialogOwner& dialogs_;
   std::string folder_;
-  RequestNumber request_ = 0;  // of the action that is being handled
+  std::string draftsOf_, draftsPath_;  // each rider of this PC has his own
+  RequestNumber request_ = 0;          // of the action that is being handled
   WorkoutLists lists_;
   DocumentFolder workoutFiles_, planFiles_;
   double rowsFtpW_ = 0;                     // that the rows' watts were made for

@@ -9,6 +9,9 @@
 // fit to be shown; a member that is missing or of another type has its default. Times are milliseconds since 1970.
 namespace pv::social {
 
+// Of the name that a rider gives to a group, and of the title of a ride or a tour.
+inline constexpr int longestGivenName = 80;  // characters
+
 // Something to choose from.
 struct SocialChoice {
   std::string id, name;

@@ -3,13 +3,13 @@
 #include <cmath>
 
 #include "history/history.h"
+#include "history/screens/charts.h"
 #include "history/screens/training_header.h"
 #include "history/screens/training_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/training/training_load.h"
 #include "rider/rider_view.h"
-#include "ui/kit/charts.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"

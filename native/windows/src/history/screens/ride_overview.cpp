@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "history/ride_rows.h"
+#include "history/screens/charts.h"
 #include "history/screens/ride_zones.h"
 #include "history/screens/training_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "ui/kit/charts.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
 

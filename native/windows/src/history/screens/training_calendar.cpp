@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "history/history.h"
+#include "history/screens/charts.h"
 #include "history/screens/training_header.h"
 #include "history/screens/training_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "rider/rider_view.h"
-#include "ui/kit/charts.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"

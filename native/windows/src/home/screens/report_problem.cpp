@@ -1,7 +1,10 @@
+#include <utility>
 
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 
 // The rider tells what went wrong.
@@ -11,7 +14,8 @@ namespace {
 constexpr std::size_t longestNote = 2000;  // bytes
 
 struct ProblemNote {
-  std::string text;  // stays until it was sent, also when the sheet is closed
+  std::string text;   // stays until it was sent, also when the sheet is closed
+  std::string rider;  // whose it is; "" before somebody has signed in
   RequestNumber sending = 0;
   std::string problem;  // why it was not sent
 };
@@ -40,8 +44,10 @@ void drawReportProblem(Ui& ui, Ui::Impl& impl, UiFrame&) {
 }
 
 // Also while the sheet is closed: what was sent is not offered again.
-void followNote(Ui& ui, Ui::Impl& impl, UiFrame&) {
+void followNote(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   ProblemNote& note = impl.state<ProblemNote>();
+  const std::string who = frame.rider ? frame.rider->email : "";
+  if (!who.empty() && who != note.rider && !std::exchange(note.rider, who).empty()) note.text.clear();
   const Outcome& outcome = ui.answerTo(note.sending);
   if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;
   note.sending = 0;

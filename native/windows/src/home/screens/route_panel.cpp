@@ -83,10 +83,11 @@ struct StartDrag {
 }  // namespace
 
 bool mayEdit(Ui& ui, const UiFrame& frame, const std::string& world) {
-  const KnownRoads::Editing known = frame.knownRoads->editing(world);
-  if (known == KnownRoads::Editing::notAsked)
+  if (!frame.community) return false;
+  const WhoEdits::Answer known = frame.community->whoEdits.of(world);
+  if (known == WhoEdits::Answer::notAsked)
     ui.post({.kind = Action::Share, .text = "who-edits", .text2 = world});
-  return known == KnownRoads::Editing::yes;
+  return known == WhoEdits::Answer::yes;
 }
 
 bool isRacedNext(const UiFrame& frame, const std::string& world) {

@@ -4,9 +4,9 @@
 #include <string>
 
 #include "kit/rider_picture.h"
+#include "kit/screens/colour_picker.h"
 #include "pv/apparel/garment_manifest.h"
 #include "pv/apparel/kit_designs.h"
-#include "ui/kit/colour_picker.h"
 #include "ui/kit/lists.h"
 
 // The kit studio: the rider's picture at the left, and at the right one of five panels, each in a file of its

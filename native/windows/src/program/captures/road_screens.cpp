@@ -86,7 +86,7 @@ bool showSharing(CaptureRun& run, App& app) {
     sample->creations.shownRoad = app.roads.all().front().id;
     sample->creations.shownBuild.state = pv::social::WorldBuildState::ready;
     sample->creations.shownBuild.world = "gen-sample";
-    app.knownRoads.setEditing("gen-sample", KnownRoads::Editing::yes);
+    sample->community.whoEdits.answers = {{"gen-sample", WhoEdits::Answer::yes}};
   }
   app.views.sample = [sample](UiFrame& frame) {
     frame.community = &sample->community;

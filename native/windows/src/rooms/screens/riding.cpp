@@ -94,8 +94,9 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                                      : "This ride's own room: only its group is in it.",
                 true);
   const bool open = !ownRoad && frame.choice->openToOthers();
-  if (!ownRoad && choices.row("Open ride", "Anyone riding this world can see you.", !joined && open))
-    postRoom(ui, "open", world);
+  const char* seen = room.signedIn ? "Anyone riding this world can see you."
+                                   : "Anyone riding this world can see you, once you are signed in.";
+  if (!ownRoad && choices.row("Open ride", seen, !joined && open)) postRoom(ui, "open", world);
   if (choices.row("On my own", "Nobody else.", !joined && !open)) postRoom(ui, "alone", world);
   if (room.signedIn) {
     const char* text =
@@ -186,8 +187,10 @@ float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string&
                 float width) {
   if (!hasRoom(frame)) return 0;
   const Joined* joined = frame.choice->on(world);
-  const std::string mode = pv::social::rideModeLabel(joined ? std::optional(joined->room) : std::nullopt,
-                                                     world, frame.choice->openToOthers());
+  // Nobody meets a rider without an account.
+  const bool open = frame.choice->openToOthers() && frame.room->signedIn;
+  const std::string mode =
+      pv::social::rideModeLabel(joined ? std::optional(joined->room) : std::nullopt, world, open);
   // Two lines: "With friends" and a code need the whole width.
   const UiRect row{x, y, width, 62 * impl.scale};
   if (twoLineButton(impl, row, "Riding", mode)) openJoinDialog(ui, Sheet::Riding, world);

@@ -54,8 +54,10 @@ bool drawnRoad(const PageColumn& column, std::string_view world, const UiRect& r
 
 std::vector<UpcomingItem> upcoming(const SocialState& state) {
   const auto now = static_cast<double>(platform::nowMs());
+  constexpr double lateMs = 3 * 3600000.0;  // so long somebody may still join a ride
   std::vector<UpcomingItem> items;
-  for (const SocialEvent& event : state.events) items.push_back({.event = &event});
+  for (const SocialEvent& event : state.events)
+    if (event.startsAt + lateMs > now) items.push_back({.event = &event});
   for (const pv::social::Race& race : state.races.list)
     if (race.entriesCloseAt >= now) items.push_back({.race = &race});
   std::ranges::stable_sort(items, {}, [](const UpcomingItem& item) {

@@ -53,7 +53,8 @@ void drawNewGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   GroupForms& forms = impl.state<GroupForms>();
   const Dialog dialog = dialogFrame(impl, "New group", 620, 560, {.titleSize = 32});
-  impl.textField("NAME", &forms.name, fieldBox(dialog, s, 122), {.limit = 4 * 80, .characters = 80});
+  impl.textField("NAME", &forms.name, fieldBox(dialog, s, 122),
+                 {.limit = 4 * pv::social::longestGivenName, .characters = pv::social::longestGivenName});
   impl.textField("WHAT IS IT FOR?", &forms.about, fieldBox(dialog, s, 220), {.limit = longestField});
   const UiRect row{dialog.content.x, dialog.panel.y + 290 * s, dialog.content.w, 52 * s};
   if (impl.button("Open to everyone", row, ButtonStyle::Row, {.detail = forms.open ? "On" : "Off"}))

@@ -130,7 +130,8 @@ void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     ScrollView list(impl, form.sheet.scroll, form.sheet.height, view);
     const float x = view.x + 12 * s, w = view.w - 24 * s;
     float y = list.top() + 28 * s;
-    impl.textField("TITLE", &form.title, {x, y, w, 52 * s}, {.limit = 4 * 80, .characters = 80});
+    impl.textField("TITLE", &form.title, {x, y, w, 52 * s},
+                   {.limit = 4 * pv::social::longestGivenName, .characters = pv::social::longestGivenName});
     y += 92 * s;
     impl.textField("ABOUT (OPTIONAL)", &form.about, {x, y, w, 52 * s}, {.limit = 600});
     y += 74 * s;

@@ -116,7 +116,8 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
               groups.size() + 1);
     y += 88 * s;
   }
-  impl.textField("RIDE TITLE", &form.title, {x, y + 10 * s, w, 54 * s}, {.limit = 4 * 80, .characters = 80});
+  impl.textField("RIDE TITLE", &form.title, {x, y + 10 * s, w, 54 * s},
+                 {.limit = 4 * pv::social::longestGivenName, .characters = pv::social::longestGivenName});
   y += 96 * s;
   section("WORLD");
   chooseOne(impl, {x, y, w, 50 * s}, worlds.empty() ? "No worlds" : worlds[form.world].name, form.world,

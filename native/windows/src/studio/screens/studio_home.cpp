@@ -4,6 +4,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "rider/sign_in.h"
+#include "roads/known_roads.h"
 #include "social/creations_view.h"
 #include "social/screens/event_card.h"
 #include "studio/editor_view.h"
@@ -177,7 +178,8 @@ void drawLandButtons(const StudioHome& home, Buttons buttons, float width, std::
   }
 }
 
-std::string editorStatus(const EditorView& editor, bool webStudio) {
+std::string editorStatus(const StudioHome& home, bool webStudio) {
+  const EditorView& editor = home.editor;
   if (editor.sampleState == EditorView::Sample::downloading)
     return "Getting the Six Gap sample ready · " + std::to_string(std::max(editor.samplePercent, 0)) +
            " %. You can start from blank land meanwhile.";
@@ -187,8 +189,9 @@ std::string editorStatus(const EditorView& editor, bool webStudio) {
            (webStudio ? " The web Studio is still there for the vegetation brush." : "");
   const std::string& draft = editor.drafts.front();
   const int objects = editor.draftObjects.empty() ? 0 : editor.draftObjects.front();
-  return (draft.starts_with("practice:") ? "Practice copy" : draft) + " · draft on this PC · " +
-         plural(objects, "object") + " placed";
+  const KnownRoads* roads = home.column.frame.knownRoads;
+  return (draft.starts_with("practice:") ? "Practice copy" : roads ? roads->titleOf(draft, draft) : draft) +
+         " · draft on this PC · " + plural(objects, "object") + " placed";
 }
 
 // Without a land. A draft of the world editor comes first, then its sample, then a land. The sample has its place
@@ -214,7 +217,7 @@ void drawStartButtons(const StudioHome& home, Buttons buttons, float width) {
   if (webStudio && buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42))
     home.ui.post(Action::WebStudio);
   if (home.worldEditor)
-    home.impl.paragraph(editorStatus(home.editor, webStudio), buttons.x, buttons.y, width, home.u(14.5f),
+    home.impl.paragraph(editorStatus(home, webStudio), buttons.x, buttons.y, width, home.u(14.5f),
                         faded(ink, 0.55f));
 }
 

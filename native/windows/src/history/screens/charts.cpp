@@ -1,4 +1,4 @@
-#include "ui/kit/charts.h"
+#include "history/screens/charts.h"
 
 #include <algorithm>
 #include <cmath>

@@ -6,7 +6,7 @@
 
 #include "ui/ui_impl.h"
 
-// What charts are made of. Lengths are pixels unless a comment says otherwise.
+// What the training charts are made of. Lengths are pixels unless a comment says otherwise.
 namespace pvw {
 
 // Zones 1 to 7 by power as a share of the FTP.

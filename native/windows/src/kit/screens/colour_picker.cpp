@@ -1,4 +1,4 @@
-#include "ui/kit/colour_picker.h"
+#include "kit/screens/colour_picker.h"
 
 #include <algorithm>
 
