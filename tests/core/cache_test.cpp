@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/sha256.h"
+#include "pv/world/world_id.h"
 #include "support.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "pv/route/gpx_document.h"
 #include "pv/route/gpx_reader.h"
 #include "pv/route/route_document.h"
+#include "pv/world/world_id.h"
 #include "support.h"
 
 namespace {

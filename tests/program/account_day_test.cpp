@@ -184,6 +184,9 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   day.app->ui.post(
       {.kind = pvw::Action::Workout, .text = "draft", .text2 = "workout", .text3 = R"({"title": "Hills"})"});
   ASSERT_TRUE(day.program->until(workoutIsBegun));
+  const pvw::WorkoutShelf& shelf = day.app->services.workouts.shelf;
+  day.app->services.workouts.selectWorkout(shelf.workoutRows.at(0).id);
+  ASSERT_FALSE(shelf.selectedWorkoutId.empty());
   day.app->rider.chooseUnits(true);
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(isThere(""));
@@ -194,6 +197,7 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_EQ(resumes(), 0);
   EXPECT_EQ(lands.size(), 0u);
   EXPECT_FALSE(workoutIsBegun());
+  EXPECT_EQ(shelf.selectedWorkoutId, "");
   EXPECT_FALSE(day.app->rider.imperial());
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Ada"));

@@ -23,6 +23,9 @@ constexpr const char* trainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
 constexpr const char* droppingTrainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":60,"do":"drop","for":30}]}]})";
+constexpr const char* radioSwitchedOff =
+    R"({"events":[{"t":60,"do":"radioOff","for":30}],
+        "devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220}]})";
 constexpr const char* sleepingTrainer =
     R"({"devices":[{"id":"C0DE00000001","name":"Test trainer","services":["ftms"],"watts":220,
         "events":[{"t":0.1,"do":"drop","for":65}]}]})";
@@ -246,6 +249,17 @@ TEST(rides, areSavedAsTheyWereRidden) {
         {95, {}, "TRAINER"},
         save(200)},
        {1804}},
+      {"Bluetooth is off for half a minute",
+       straight(3000),
+       radioSwitchedOff,
+       {},
+       {{75,
+         {},
+         "Bluetooth is off. Turn it on in the system settings. If you carry on with simulated power, this "
+         "ride will not be saved or added to your training log."},
+        {105, {}, "TRAINER"},
+        save(150)},
+       {1272}},
       {"a trainer that sleeps for the first minute",
        straight(3000),
        sleepingTrainer,

@@ -168,12 +168,6 @@ const char* elevationSourceName(ElevationSource source) {
   return "none";
 }
 
-bool isGpxWorldId(std::string_view id) {
-  constexpr std::string_view prefix = "gpx-";
-  return id.size() == prefix.size() + 16 && id.starts_with(prefix) &&
-         id.find_first_not_of("0123456789abcdef", prefix.size()) == std::string_view::npos;
-}
-
 double2 ImportedRoute::toLatLon(double x, double z) const {
   const double east = x / (std::cos(originLat * degrees) * metresPerDegree);
   return {originLat - z / metresPerDegree, std::remainder(originLon + east, 360)};

@@ -9,6 +9,7 @@
 #include "pv/route/gpx_document.h"
 #include "pv/route/gpx_reader.h"
 #include "pv/world/files.h"
+#include "pv/world/world_id.h"
 
 namespace pv {
 

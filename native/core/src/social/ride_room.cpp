@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "pv/base/text.h"
-#include "pv/route/gpx_import.h"
+#include "pv/world/world_id.h"
 
 namespace pv::social {
 

@@ -9,6 +9,7 @@
 #include "pv/base/text.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "pv/world/world_id.h"
 
 namespace pv {
 namespace {

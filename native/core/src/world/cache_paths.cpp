@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/base/sha256.h"
 #include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 
 namespace pv {
 
@@ -43,16 +44,6 @@ std::string urlKey(std::string_view serverPath) {
 
 std::string partialPath(std::string_view cacheRoot, std::string_view serverPath) {
   return joinPath(cacheRoot, "partial", urlKey(serverPath));
-}
-
-bool isWorldId(std::string_view id) {
-  return !id.empty() && id != "collections" && !id.starts_with('.') &&
-         id.find_first_of(std::string_view("/\\\0", 3)) == std::string_view::npos &&
-         id.find("..") == std::string_view::npos;
-}
-
-bool isBuiltWorldId(std::string_view id) {
-  return id.starts_with("gen-");
 }
 
 bool isSharedPath(std::string_view serverPath) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "pv/route/route_document.h"
-#include "pv/world/cache.h"
 #include "pv/world/package_tiers.h"
+#include "pv/world/world_id.h"
 
 namespace pv {
 namespace {

@@ -89,6 +89,7 @@ class FrameContext {
   // Land and road: all of the ridden stage, and of the one beside it what the joint keeps.
   bool keeps(std::vector<bool> pv::stage::KeepSets::*set, const Mesh& mesh) const;
   bool inFrustum(const Bounds& bounds) const { return !cullReady || warming || inView(bounds, constants); }
+  float awayFrom(const Bounds& bounds) const;  // metres
   void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
   // Without vertices: the shader makes them itself, for a square six.
   void drawTriangles(std::uint32_t vertices);

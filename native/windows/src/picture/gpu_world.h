@@ -18,9 +18,6 @@ struct WorldPipelines;
 struct LandMesh : Mesh {
   pv::CullRecord cull;
   bool castsShadows = false;  // something that stands on the ground
-  platform::gpu::Buffer
-      farIndices;  // the same vertices in fewer triangles, for where they are small; may be null
-  std::uint32_t farIndexCount = 0;
 };
 
 // Instances that stand close together, so that those beside the picture are left out.

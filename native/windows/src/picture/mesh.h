@@ -30,6 +30,9 @@ struct Mesh {
   std::uint32_t streamCount = 0;
   platform::gpu::Buffer indices;
   std::uint32_t indexCount = 0;
+  // The same vertices in fewer triangles, for where they are small; may be null.
+  platform::gpu::Buffer farIndices;
+  std::uint32_t farIndexCount = 0;
   pv::float3 centre;
   Bounds bounds;  // taller than the mesh, so that what stands on it counts
   platform::gpu::Texture texture;

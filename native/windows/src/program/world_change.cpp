@@ -15,6 +15,7 @@
 #include "program/session_log.h"
 #include "program/stage_upload.h"
 #include "pv/route/gpx_import.h"
+#include "pv/world/world_id.h"
 #include "ride/ride_state.h"
 #include "roads/road_world.h"
 #include "ui/ui_numbers.h"

@@ -16,6 +16,7 @@ HudPower powerView(const RideSession& session, const pv::Ride& ride, double show
   if (!pv::isMissing(view.from) || !awaited) return view;
   view.awaited = nameOf(*awaited);
   view.awaitedIsTrainer = isTrainer(*awaited);
+  if (!isAntId(awaited->id)) view.problem = session.sensors->bluetoothProblem();
   return view;
 }
 

@@ -4,7 +4,7 @@
 
 #include "platform/clock.h"
 #include "pv/base/file.h"
-#include "pv/route/gpx_import.h"
+#include "pv/world/world_id.h"
 #include "toolbox/rider_file.h"
 
 namespace pvw {

@@ -87,6 +87,7 @@ struct HudPower {
   pv::PowerFrom from = pv::PowerFrom::simulated;
   std::string awaited = {};       // the sensor that the rider waits for or has lost; "" when it was forgotten
   bool awaitedIsTrainer = false;  // or a power meter
+  std::string problem = {};       // why nobody can hear it
   double simulated = 0;           // watts, while these move the rider
 };
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "pv/route/gpx_import.h"
 #include "pv/route/stage_spans.h"
+#include "pv/world/world_id.h"
 #include "roads/your_roads.h"
 #include "worlds/worlds.h"
 

@@ -9,6 +9,7 @@
 #include "pv/route/road_library.h"
 #include "pv/route/road_share.h"
 #include "pv/route/route_document.h"
+#include "pv/world/world_id.h"
 
 namespace pvw {
 namespace {

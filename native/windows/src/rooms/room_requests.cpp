@@ -1,7 +1,6 @@
 #include "rooms/room_requests.h"
 
-#include "pv/route/gpx_import.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 
 namespace pvw {
 namespace {

@@ -1,6 +1,6 @@
 #include "rooms/rooms_ui.h"
 
-#include "pv/route/gpx_import.h"
+#include "pv/world/world_id.h"
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"

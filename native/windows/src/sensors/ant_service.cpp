@@ -23,7 +23,7 @@ using platform::nowSeconds;
 constexpr int readMs = 40, lastReadMs = 100;
 constexpr double searchSeconds = 3, lostSeconds = 2, dataSeconds = 10;
 constexpr double listedSeconds = 30;  // a device that nobody paired is shown so long after it was heard
-constexpr double freshSeconds = 4;
+const double freshSeconds = pv::ant::DeviceManager::Config().staleSeconds;
 constexpr double flattenSeconds = 1;  // the end of the program waits so long for the trainer
 
 void readNetworkKey(const std::string& text, std::array<std::uint8_t, 8>& key) {

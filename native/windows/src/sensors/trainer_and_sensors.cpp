@@ -16,11 +16,6 @@ namespace {
 
 constexpr double searchSeconds = 20, listSeconds = 0.25;
 
-std::string radioNote(const std::string& radio) {
-  if (radio == "off") return "Bluetooth is off. Turn it on in the system settings.";
-  return radio == "unsupported" ? "This PC has no Bluetooth radio." : "";
-}
-
 bool isAntTrainer(const std::string& id) {
   const auto key = pv::ant::parseDeviceId(id);
   return key && key->type == pv::ant::fitnessTrainer;
@@ -79,7 +74,7 @@ void TrainerAndSensors::list() {
   devices_ = bluetooth_.devices();
   std::ranges::move(ant_.devices(), std::back_inserter(devices_));
   markUnused();
-  status_ = radioNote(bluetooth_.radioState());
+  status_ = bluetoothProblem();
   append(status_, ant_.problemMessage(), " ");
   connected_.clear();
   bool power = false;
@@ -92,6 +87,12 @@ void TrainerAndSensors::list() {
     connected_ = "Trainer · connecting…";  // whoever else is there: the ride waits for it
   else if (connected_.empty())
     connected_ = "None connected";
+}
+
+std::string TrainerAndSensors::bluetoothProblem() const {
+  const std::string radio = bluetooth_.radioState();
+  if (radio == "off") return "Bluetooth is off. Turn it on in the system settings.";
+  return radio == "unsupported" ? "This PC has no Bluetooth radio." : "";
 }
 
 // Each radio knows its own devices only.

@@ -51,6 +51,7 @@ class TrainerAndSensors {
   const std::string& status() const { return status_; }             // why a radio can't be used
   const std::string& connectedNames() const { return connected_; }  // or that there is none
   std::string antProblem() const { return ant_.problemMessage(); }
+  std::string bluetoothProblem() const;
   std::vector<std::string> takeEvents();  // "NAME {…}"
 
  private:

@@ -8,7 +8,7 @@
 #include "pv/base/text.h"
 #include "pv/route/route_document.h"
 #include "pv/social/rider_text.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"

@@ -2,7 +2,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "social/social_hub.h"

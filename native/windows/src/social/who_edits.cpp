@@ -1,6 +1,6 @@
 #include "social/who_edits.h"
 
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "social/social_hub.h"
 
 namespace pvw {

@@ -7,7 +7,7 @@
 #include "pv/base/ids.h"
 #include "pv/base/text.h"
 #include "pv/tiles/land_noise.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "roads/known_roads.h"
 #include "social/social_hub.h"
 #include "studio/kept_edits.h"

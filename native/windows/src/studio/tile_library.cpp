@@ -127,7 +127,8 @@ void TileStudioSession::openTile(const std::string& id) {
 }
 
 void TileStudioSession::putOpenTile() {
-  editor.doc.updatedAt = wallSeconds();
+  // Later than what it changes, whatever the clock of that PC said: or the account would never hear of it.
+  editor.doc.updatedAt = std::max(wallSeconds(), editor.doc.updatedAt + 1);
   editor.saveAt = 0;
   std::shared_ptr<const tile::Heights> heights;
   if (std::exchange(editor.heightsDirty, false))

@@ -4,8 +4,8 @@
 #include <set>
 #include <utility>
 
-#include "pv/world/cache.h"
 #include "pv/world/world_documents.h"
+#include "pv/world/world_id.h"
 #include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 

@@ -4,7 +4,7 @@
 
 #include "platform/canvas.h"
 #include "pv/base/file.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "toolbox/jobs.h"
 #include "toolbox/network.h"
 #include "worlds/store/store.h"

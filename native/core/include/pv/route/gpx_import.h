@@ -53,9 +53,6 @@ struct ImportedRoute {
   double2 toLatLon(double x, double z) const;  // latitude, longitude
 };
 
-// "gpx-" and 16 lower-case hexadecimal digits. Ids come from outside: ask before one becomes part of a path.
-bool isGpxWorldId(std::string_view id);
-
 // Why a file above largestGpxBytes is refused.
 std::string gpxSizeRefusal(std::uint64_t bytes);
 

@@ -20,9 +20,6 @@ bool climbsOut(std::string_view serverPath);  // has a ".." between its separato
 std::string urlKey(std::string_view serverPath);
 std::string partialPath(std::string_view cacheRoot, std::string_view serverPath);
 
-// Ids come from outside and become folders: only one that passes may be put into a path.
-bool isWorldId(std::string_view id);
-bool isBuiltWorldId(std::string_view id);  // a rider had it built, from a land or a road
 // A file that several worlds may use.
 bool isSharedPath(std::string_view serverPath);
 

@@ -6,7 +6,7 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "ride/ride_choice.h"
 #include "ride/ride_hud.h"
 #include "roads/known_roads.h"

@@ -16,11 +16,17 @@ bool givesWay(const FrameContext& frame, const std::vector<pv::RoadMesh>& strips
              (frame.neighbour->ahead ? fromFinish : fromStart);
 }
 
+// Where the processor draws, a verge isn't worth it where it is thinner than a pixel.
+bool tooThin(const FrameContext& frame, const Mesh& verge) {
+  constexpr float farthest = 1200;  // metres
+  return frame.plain && !frame.warming && frame.awayFrom(verge.bounds) > farthest;
+}
+
 void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
   bindVerge(frame, world);
   for (const Mesh& mesh : world.shoulders)
     if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh) &&
-        !givesWay(frame, world.stage->shoulderMeshes, mesh))
+        !givesWay(frame, world.stage->shoulderMeshes, mesh) && !tooThin(frame, mesh))
       drawVergeStrip(frame, world, mesh);
   bindRoad(frame, world);
   for (const Mesh& mesh : roadMeshes(frame, world))

@@ -55,20 +55,6 @@ void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst)
   }
 }
 
-void drawLandMesh(FrameContext& frame, const LandMesh& mesh) {
-  constexpr float farM = 220;
-  const pv::FrameUniforms& f = frame.constants;
-  const float x = f.camPos.x + f.origin.x, z = f.camPos.z + f.origin.z;
-  const Bounds& box = mesh.bounds;
-  const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
-                                std::max({box.min.z - z, 0.0f, z - box.max.z}));
-  if (!mesh.farIndices || away < farM) return frame.drawMesh(mesh);
-  Mesh coarse = mesh;
-  coarse.indices = mesh.farIndices;
-  coarse.indexCount = mesh.farIndexCount;
-  frame.drawMesh(coarse);
-}
-
 void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   const std::vector<std::size_t> order = drawingOrder(world.ribbon, frame, nearestFirst);
   frame.setTexture(7, nullptr);
@@ -81,7 +67,7 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
       const LandMesh& mesh = world.ribbon[i];
       if (mesh.castsShadows == standing && !tooFar(mesh.cull, frame.constants) &&
           frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
-        drawLandMesh(frame, mesh);
+        frame.drawMesh(mesh);
     }
   }
 }

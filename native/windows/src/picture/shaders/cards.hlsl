@@ -55,9 +55,14 @@ CardOut card_v(uint id : SV_VertexID) {
   if (d.b.w > 0.5 && f.camFwd.w > 0) {
     o.size.y = saturate((f.camFwd.w - distance(foot.xz, f.camPos.xz)) / 150);
   }
+  // Where the processor draws, a third of a far wood will do: the rest hides behind it.
+  if (PLAIN && d.a.y >= lowPlant) {
+    float share = lerp(1, 0.3, smoothstep(180, 420, distance(foot.xz, f.camPos.xz)));
+    o.size.y *= saturate(1 + 10 * (share - eH(floor(i.posSx.xz) + 5)));
+  }
   // The world editor looks past what grows before its lens: f.origin.w in metres, 0 while riding.
   if (f.origin.w > 0) o.size.y *= saturate((distance(foot.xz, f.camPos.xz) - f.origin.w) / 2);
-  if (jointHides(foot.xz, d.b.w < 0.5)) o.pos = nowhere;
+  if (o.size.y <= 0 || jointHides(foot.xz, d.b.w < 0.5)) o.pos = nowhere;
   return o;
 }
 

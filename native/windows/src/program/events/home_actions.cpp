@@ -5,7 +5,7 @@
 #include "program/app.h"
 #include "program/events/road_ahead.h"
 #include "program/world_change.h"
-#include "pv/route/gpx_import.h"
+#include "pv/world/world_id.h"
 #include "toolbox/rider_file.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"

@@ -9,9 +9,9 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/rides/places.h"
-#include "pv/route/gpx_import.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "pv/world/world_id.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 

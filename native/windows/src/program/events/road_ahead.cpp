@@ -11,7 +11,7 @@
 #include "program/free_later.h"
 #include "program/stage_upload.h"
 #include "program/world_change.h"
-#include "pv/route/gpx_import.h"
+#include "pv/world/world_id.h"
 #include "roads/road_world.h"
 #include "worlds/world_loader.h"
 

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "ride/screens/ride_screen.h"
-#include "sensors/sensor_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
@@ -104,7 +103,7 @@ void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   std::string body = gone      ? "Connect a trainer or power meter, and the ride goes on."
                      : awaited ? "You ride as soon as it answers. Turn the pedals to wake it up."
                                : "Pelvantir is trying to reconnect it.";
-  if (awaited && frame.sensors && !frame.sensors->status.empty()) body = frame.sensors->status;
+  if (frame.ride && !frame.ride->power.problem.empty()) body = frame.ride->power.problem;
   body += " If you carry on with simulated power, this ride will not be saved or added to your training log.";
   const Answer answer = confirm(impl, {.title = gone ? "No power source" : title,
                                        .body = body,

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "pv/route/gpx_import.h"
-#include "pv/world/cache.h"
+#include "pv/world/world_id.h"
 #include "ride/ride_choice.h"
 #include "rider/sign_in.h"
 #include "rooms/room_view.h"
