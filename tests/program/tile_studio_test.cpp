@@ -208,7 +208,8 @@ TEST(tile_studio, whoHasClosedTheLandHearsThatItsOrderFailed) {
   server.queue(R"([{"for": "PUT /social/v1/tiles/", "delay": 500, "status": 413, "body": "{}"}])");
   pc.ask("build");
   const auto sending = [&] {
-    return std::ranges::any_of(server.log(), [](const pv::Json& sent) { return sent["method"].asString() == "PUT"; });
+    return std::ranges::any_of(server.log(),
+                               [](const pv::Json& sent) { return sent["method"].asString() == "PUT"; });
   };
   ASSERT_TRUE(pc.until(sending));
   pc.close();
