@@ -270,7 +270,6 @@ TEST(road_ahead, anAbandonedWorldIsMadeByWhoNeedsIt) {
   EXPECT_EQ(leftMeanwhile.take(page).built.stage, nullptr);
 }
 
-
 // His ride had no climbs, and was saved without a place on earth.
 TEST(road_ahead, whoMakesRoomOnTheDiskFirstRidesTheSameRoad) {
   Publisher made;

@@ -53,7 +53,8 @@ void Storage::take(const StorageReport& report, const InUse& inUse) {
   fillStorageView(view, report, inUse);
   if (!report.swept) return;
   forgetDownloads(worlds_.list, report.sweep.removedWorlds);
-  for (const std::string& id : report.sweep.removedWorlds) askForRouteAnew(worlds_, id);  // a ride reads the file
+  for (const std::string& id : report.sweep.removedWorlds)
+    askForRouteAnew(worlds_, id);  // a ride reads the file
   log_.event("storage-removed", pv::Json::object()
                                     .set("worlds", joined(report.sweep.removedWorlds))
                                     .set("bytes", static_cast<double>(report.sweep.bytesFreed)));
