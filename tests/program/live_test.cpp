@@ -123,6 +123,15 @@ TEST(live, settingsComeBackAndTheKeyIsSealed) {
   again.load(home.path(), {});
   EXPECT_EQ(again.key(), "");
   EXPECT_FALSE(again.autoStart());  // the command line's holds for one run
+
+  EXPECT_TRUE(again.save("adas-key", "", error)) << error;
+  again.setAutoStart(true);
+  for (const char* rider : {"ada", "bob", "ada"}) {
+    const bool hers = std::string(rider) == "ada";
+    again.load(home.path(), {}, rider);
+    EXPECT_EQ(again.key(), hers ? "adas-key" : "") << "the next rider's ride went to her channel";
+    EXPECT_EQ(again.autoStart(), hers);
+  }
 }
 
 }  // namespace

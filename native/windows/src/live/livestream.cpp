@@ -23,10 +23,10 @@ Livestream::~Livestream() {
   stop("");
 }
 
-void Livestream::load(const std::string& folder, const Options& options) {
+void Livestream::load(const std::string& folder, const Options& options, const std::string& rider) {
   available_ = options.stream;
   if (!available_) return;
-  settings.load(folder, options);
+  settings.load(folder, options, rider);
   stopAfterSeconds_ = options.streamSeconds;
 }
 

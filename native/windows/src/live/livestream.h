@@ -23,7 +23,7 @@ class Livestream {
   Livestream(Ui& ui, ClientLog& log) : ui_(ui), log_(log) {}
   ~Livestream();
 
-  void load(const std::string& folder, const Options& options);
+  void load(const std::string& folder, const Options& options, const std::string& rider);
   StreamSettings settings;
 
   void start();

@@ -11,7 +11,8 @@ class StreamSettings {
  public:
   StreamSettings();
 
-  void load(const std::string& folder, const Options& options);
+  // rider: his account's id. Nobody's ride goes to another one's channel; "": what is kept goes to the next who signs in.
+  void load(const std::string& folder, const Options& options, const std::string& rider = {});
 
   const std::string& key() const {
     return givenKey_.empty() ? savedKey_ : givenKey_;
@@ -29,9 +30,10 @@ class StreamSettings {
  private:
   void read();
   bool write() const;
-  std::string keyFile() const;
+  std::string file(const std::string& name) const;
 
   std::string folder_;  // empty: nothing is kept
+  std::string rider_;
   std::string savedKey_, givenKey_;
   std::string savedServer_, givenServer_;
   bool savedFullHd_ = false, savedAutoStart_ = false;  // as in the file

@@ -51,7 +51,7 @@ void startServices(App& app) {
   app.pace.open(platform::dataFolder());
   startRooms(app);
   app.links.start();
-  app.live.load(platform::dataFolder(), app.options);
+  app.live.load(platform::dataFolder(), app.options, app.rider.lastId());
   tellAboutRidesLeftBehind(app, leftBehind);
 }
 

@@ -1,4 +1,4 @@
-
+#include "platform/folders.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
@@ -52,6 +52,7 @@ void tellOfOtherRider(App& app) {
   app.choice.forgetRider();
   app.studio.forgetRider();
   app.socialScreens.forgetRider();
+  app.live.load(platform::dataFolder(), app.options, app.rider.lastId());
   loadHisProgress(app);
 }
 
