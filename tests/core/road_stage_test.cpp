@@ -340,6 +340,20 @@ TEST(road_stage, aLoopHasVergesAlsoWhereItCloses) {
   }
 }
 
+TEST(road_stage, noWallStandsWhereSomebodyTurnedBack) {
+  const auto scene = build(support::thereAndBack());
+  int upright = 0;
+  for (const pv::TileMesh& mesh : scene->ribbonTiles) {
+    if (mesh.name != "verge") continue;
+    pv::forEachTriangle(mesh, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+      const auto at = [&](std::uint32_t i) { return pv::readAt<pv::float3>(mesh.positions, i); };
+      const pv::float3 face = pv::cross(at(b) - at(a), at(c) - at(a));
+      upright += length(face) > 1 && std::abs(face.y) < 0.5f * length(face);
+    });
+  }
+  EXPECT_EQ(upright, 0);
+}
+
 TEST(road_stage, onlyATurnOnTheSpotIsABreak) {
   const struct {
     const char* name;
