@@ -162,7 +162,7 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
   if (race_.timeTrial()) ride.distanceM = 0;
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
   const bool raced = startField(start, road);
-  if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots);
+  if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots, race_.riderStartOffset);
   log_.event("race-bots", pv::Json::object()
                               .set("category", start.category)
                               .set("seed", static_cast<double>(start.seed))

@@ -44,6 +44,8 @@ void Storage::take(const StorageReport& report, const InUse& inUse) {
   if (!report.swept) return;
   // Those that were removed have to be downloaded before they can be ridden again, unless they came with the program.
   for (const pv::WorldEntry& world : worlds_.list.worlds) requestWorldManifest(worlds_, world.id);
+  for (const std::string& id : report.sweep.removedWorlds)
+    askForRouteAnew(worlds_, id);  // a ride reads the file
   log_.event("storage-removed", pv::Json::object()
                                     .set("worlds", joined(report.sweep.removedWorlds))
                                     .set("bytes", static_cast<double>(report.sweep.bytesFreed)));
