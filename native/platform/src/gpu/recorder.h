@@ -36,8 +36,6 @@ class Commands::Recorder {
   void update(const Image& image, const Region& region, const Pixels& pixels);
   void generateLevels(const Image& image);
   void read(const Image& image, Readback::Copy& out);
-  // The software device draws the copy, while the next picture's corners are worked out: no thread waits for it.
-  void readInTurn(const Image& image, Readback::Copy& out);
   void stamp(const Timestamps& stamps, std::uint32_t index);
   void drew(std::uint64_t corners);
   void startDrawing();
@@ -80,7 +78,6 @@ class Commands::Recorder {
   void endRendering();  // and applies clears that no draw followed
   void want(const Image& image, VkImageLayout layout, bool contents = true);
   void flushBarriers();
-  void flushBarriersInOrder();
   void allHome();
 
   void settleTextures(std::uint64_t bindings);
@@ -145,14 +142,7 @@ struct platform::gpu::Readback::Copy {
   Format format = Format::none;
   std::uint64_t recording = 0;
 
-  // Of readInTurn: the memory as something to draw to, with gaps between its rows.
-  VkImage picture = VK_NULL_HANDLE;
-  std::size_t rowPitch = 0;
-
-  VkResult makePicture(const std::shared_ptr<Core>& of, const Image& like);
-  void drop() {
-    if (core) core->passage.retire({std::exchange(picture, VK_NULL_HANDLE)}, std::exchange(memory, {}));
-    width = height = 0;
+  ~Copy() {
+    if (core) core->passage.retire({}, memory);
   }
-  ~Copy() { drop(); }
 };

@@ -15,10 +15,9 @@ class SharedPicture {
   static std::unique_ptr<SharedPicture> open(const NativeWindow& window);
   virtual ~SharedPicture() = default;
 
-  // Rows of blue, green, red and a byte that nobody looks at. False: there is no memory for a picture of this
+  // Packed rows of blue, green, red and a byte that nobody looks at. False: there is no memory for a picture of this
   // size. Whoever owns the window hears when its display has ended.
-  [[nodiscard]] virtual bool show(const std::byte* pixels, std::size_t rowPitch, std::uint32_t width,
-                                  std::uint32_t height) = 0;
+  [[nodiscard]] virtual bool show(const std::byte* pixels, std::uint32_t width, std::uint32_t height) = 0;
 };
 
 }  // namespace platform::gpu

@@ -83,7 +83,7 @@ Code Surface::Chain::take(VkResult result) {
 Code Surface::Chain::present(Commands::Recorder& recorder, bool inTurn) {
   static constexpr std::chrono::microseconds turn{16'667};
   Readback::Copy& copy = copies[copied++ % copies.size()];
-  recorder.readInTurn(imageOf(backBuffer), copy);
+  recorder.read(imageOf(backBuffer), copy);
   const Code handedIn = recorder.submit(), before = takeShown();
   if (handedIn || before) return handedIn ? handedIn : before;
   if (unshown) {
@@ -94,7 +94,7 @@ Code Surface::Chain::present(Commands::Recorder& recorder, bool inTurn) {
     const Code code = core->check(core->passage.wait(copy.recording));
     if (inTurn) std::this_thread::sleep_until(nextTurn);
     nextTurn = std::chrono::steady_clock::now() + turn;
-    if (!code) unshown = !shared->show(copy.memory.mapped, copy.rowPitch, copy.width, copy.height);
+    if (!code) unshown = !shared->show(copy.memory.mapped, copy.width, copy.height);
     return code;
   });
   return errorNone;

@@ -96,7 +96,13 @@ void Commands::Recorder::beginRendering() {
     depth = attachment(depth_, VK_IMAGE_LAYOUT_DEPTH_ATTACHMENT_OPTIMAL, clearDepth_, depthValue_);
     info.pDepthAttachment = &depth;
   }
-  flushBarriersInOrder();
+  // Mesa's software device draws all in order, and yet waits at a barrier until everything is drawn: the thread that
+  // works out corners would rest while others draw. Only where a command buffer begins it doesn't.
+  if (core_->info.software && !barriers_.empty()) {
+    const VkCommandBuffer ended = now_.main;
+    if (beginBuffer()) fail(core_->check(vkEndCommandBuffer(ended)));
+  }
+  flushBarriers();
   vkCmdBeginRendering(now_.main, &info);
   rendering_ = true;
   clearColour_ = clearDepth_ = false;
@@ -145,16 +151,6 @@ void Commands::Recorder::want(const Image& image, VkImageLayout layout, bool con
 void Commands::Recorder::flushBarriers() {
   recordBarriers(now_.main, barriers_);
   barriers_.clear();
-}
-
-// Before what is drawn. Mesa's software device draws all in order, and yet waits at a barrier until everything is drawn:
-// the thread that works out corners would rest while others draw. Only where a command buffer begins it doesn't.
-void Commands::Recorder::flushBarriersInOrder() {
-  if (core_->info.software && !barriers_.empty()) {
-    const VkCommandBuffer ended = now_.main;
-    if (beginBuffer()) fail(core_->check(vkEndCommandBuffer(ended)));
-  }
-  flushBarriers();
 }
 
 void Commands::Recorder::allHome() {
@@ -206,16 +202,14 @@ void Commands::Recorder::copyOut(const Image& from, VkImage to, VkExtent2D size)
   want(from.texels(), VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL);
   const ImageParts screen = {to, VK_IMAGE_ASPECT_COLOR_BIT, size.width, size.height, 1, 1, false};
   barriers_.push_back(imageBarrier(screen, VK_IMAGE_LAYOUT_UNDEFINED, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL));
-  flushBarriersInOrder();
+  flushBarriers();
   const VkImageSubresourceLayers target = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1};
   const VkImageBlit region = {
       firstLevel(from), {{}, corner(from.width, from.height)}, target, {{}, corner(size.width, size.height)}};
-  // The software device draws what is filtered, in its turn. Plain copies are the processor's, which waits for them.
-  const bool plain = from.width == size.width && from.height == size.height && !core_->info.software;
-  const VkImage source = from.parts.twin ? from.parts.twin : from.parts.image;
-  vkCmdBlitImage(now_.main, source, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, to,
+  const bool same = from.width == size.width && from.height == size.height;
+  vkCmdBlitImage(now_.main, from.parts.image, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, to,
                  VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &region,
-                 plain ? VK_FILTER_NEAREST : VK_FILTER_LINEAR);
+                 same ? VK_FILTER_NEAREST : VK_FILTER_LINEAR);
   barriers_.push_back(
       imageBarrier(screen, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_PRESENT_SRC_KHR));
 }
@@ -303,16 +297,6 @@ void Commands::Recorder::read(const Image& image, Readback::Copy& out) {
   info.memoryBarrierCount = 1;
   info.pMemoryBarriers = &toProcessor;
   vkCmdPipelineBarrier2(now_.main, &info);
-}
-
-void Commands::Recorder::readInTurn(const Image& image, Readback::Copy& out) {
-  if (!open()) return;
-  if (out.width != image.width || out.height != image.height) {
-    if (const VkResult result = out.makePicture(core_, image); result != VK_SUCCESS)
-      return fail(core_->check(result));
-  }
-  out.recording = now_.recording;
-  copyOut(image, out.picture, {image.width, image.height});
 }
 
 void Commands::Recorder::stamp(const Timestamps& stamps, std::uint32_t index) {
