@@ -76,6 +76,14 @@ TEST(kit_studio, aReadyDesignBecomesTheRidersOwnWithItsFirstChange) {
   EXPECT_EQ(studio.worn().marks.at(0).text, "Ada");
   EXPECT_EQ(studio.kits.designs.worn, id);
   EXPECT_FALSE(studio.kits.preview);
+
+  studio.ui.openSheet(Sheet::KitStudio);
+  studio.step();
+  studio.press("Remove");
+  EXPECT_TRUE(studio.kits.preview);
+  studio.press("Designs");
+  for (int i = 0; i < 2; ++i) studio.press("Delete");
+  EXPECT_FALSE(studio.kits.preview) << "the rider went on wearing what is gone";
 }
 
 TEST(kit_studio, ownDesignsAreCopiedRenamedAndDeleted) {

@@ -77,7 +77,7 @@ struct Clock {
 struct StageRide : Clock, Racer {
   // parts: the worlds that the road is ridden in, metres.
   StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000},
-            bool timeTrial = false) {
+            bool timeTrial = false, std::vector<double> timeChecks = {}) {
     options.commentary = 1;
     race.commentary.folder = folder;
     pvw::TourStageJoin join;
@@ -87,7 +87,7 @@ struct StageRide : Clock, Racer {
     join.plan.totalDistance = 4000;
     join.plan.kind = "flat";
     join.plan.timeTrial = timeTrial;
-    if (timeTrial) join.plan.timeChecks = {2000};
+    join.plan.timeChecks = std::move(timeChecks);
     for (std::size_t i = 0; i < simulated; ++i) join.riderIds.push_back("rider-" + std::to_string(i));
     if (parts.size() > 1) {
       worlds.profiles["flat"] = {
@@ -163,16 +163,12 @@ TEST(race_finish, aTimeTrialHasNoPlaceBeforeItsEnd) {
   }
 }
 
-// "8th of 8": the first two had passed before the rider started.
-TEST(race_finish, whoStartedEarlierCountsAtATimeCheck) {
+// Of those who had passed a check before the rider started, only the first counted.
+TEST(race_finish, atATimeCheckEverybodyCounts) {
   support::TemporaryHome home;
-  StageRide stage(1, home.path(), {4000}, true);
-  std::string passed;
-  while (!stage.race.result() && passed.empty()) {
-    stage.pass();
-    passed = stage.race.view().noticeText;
-  }
-  EXPECT_NE(passed.find(" of 10 "), std::string::npos) << passed;
+  StageRide stage(1, home.path(), {4000}, true, {1300});
+  for (int i = 0; i < 300 * 25 && stage.race.view().noticeTitle.empty(); ++i) stage.pass();
+  EXPECT_NE(stage.race.view().noticeText.find(" of 10  "), std::string::npos) << stage.race.view().noticeText;
 }
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.

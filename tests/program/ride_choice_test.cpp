@@ -302,7 +302,13 @@ TEST(ride_choice, aRoomThatOpensLaterIsEnteredFromThen) {
   EXPECT_EQ(choice.take("w").room.instance, "g-w");
   EXPECT_FALSE(choice.on("w"));
 
-  choice.join(ride("w", 10));
+  choice.join(ride("morning", 10));  // which he then didn't ride
+  clock.pass(8 * 3600);
+  choice.join(ride("evening", 9 * 60));
+  clock.pass(3600);
+  EXPECT_TRUE(choice.on("evening"));
+
+  choice.join(ride("w", 10 * 60));
   clock.pass(3 * 24 * 3600);
   EXPECT_FALSE(choice.on("w")) << "a room of last week";
 }

@@ -77,6 +77,8 @@ TEST(ride_places, aDeletionDoesWhatItsQuestionSays) {
     const std::string name = pc.history.log.rideRows.at(0).name;
     pc.rider.click(name);
     pc.turn();
+    EXPECT_EQ(pc.rider.canvas.shows("Show in folder"), row.from == recorded)
+        << "an import keeps no file to show";
     pc.rider.click(row.from == recorded ? "Delete…" : "Remove…");
     EXPECT_NE(pv::replaceAll(pc.rider.canvas.texts(), "\n", " ").find(row.words), std::string::npos)
         << pc.rider.canvas.texts();

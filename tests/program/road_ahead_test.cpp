@@ -270,4 +270,21 @@ TEST(road_ahead, anAbandonedWorldIsMadeByWhoNeedsIt) {
   EXPECT_EQ(leftMeanwhile.take(page).built.stage, nullptr);
 }
 
+// His ride had no climbs, and was saved without a place on earth.
+TEST(road_ahead, whoMakesRoomOnTheDiskFirstRidesTheSameRoad) {
+  Publisher made;
+  ProgramDriver program(made.arguments());
+  pvw::App& app = *program.app;
+  openWorld(program);
+  ride(program);
+  pvw::endRide(app, pvw::RideCounts::yes);
+  ASSERT_TRUE(program.until([&] { return app.worlds.list.worlds.front().cached; }));
+  look(program);
+  app.clicks.act({.kind = pvw::Action::Storage, .text = "remove", .text2 = "made"});
+  ASSERT_TRUE(program.until([&] { return !app.storage.view.busy; }));
+  ASSERT_FALSE(app.worlds.list.worlds.front().cached);
+  ride(program);
+  EXPECT_TRUE(program.until([&] { return app.rideSession.knowsRoad(); }, 5));
+}
+
 }  // namespace

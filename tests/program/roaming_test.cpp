@@ -9,6 +9,7 @@
 
 #include "platform/clock_by_hand.h"
 #include "platform/keys.h"
+#include "program/input_router.h"
 #include "program_driver.h"
 #include "standin/standin.h"
 #include "ui/kit/draft.h"
@@ -188,6 +189,16 @@ class Rider {
     } else if (deed == 16) {
       Trail::note("drop a road");
       program_->drop({support::fixture("hill.gpx")});
+    } else if (deed == 17) {
+      const std::string outside[] = {"",
+                                     "pelvantir://ride/six-gap-choestoe?climb=2",
+                                     "pelvantir://ride/ghost-pass?p=shop",
+                                     "pelvantir://code/K7QF2M",
+                                     "pelvantir:nonsense",
+                                     support::fixture("hill.gpx")};
+      const std::string& text = oneOf(outside);
+      Trail::note("a second start with " + text);
+      program_->window->post(pvw::startReceived, text);
     } else if (deed < 19) {
       Trail::note("wait");
       pass(oneOf(2) == 0 ? 5 : 30);

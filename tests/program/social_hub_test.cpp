@@ -1,4 +1,7 @@
 #include "social/social_hub.h"
+
+#include <algorithm>
+
 #include "program/captures/sample_rider.h"
 
 #include "communities.h"
@@ -188,6 +191,25 @@ TEST(social_hub, onlyTheNewestAnswerCounts) {
   ada.act({.kind = Action::OpenGroup, .text = "b"});
   EXPECT_EQ(ada.hub.state.open.group.id, "");
   EXPECT_EQ(ada.hub.state.groupFetch.error, "The server answered 500.");
+}
+
+// On a slow line joining a group took a minute.
+TEST(social_hub, whatTheRiderAsksForGoesBeforeTheLists) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  const pvw::SocialState& state = ada.hub.state;
+  ASSERT_TRUE(support::within([&] {
+    ada.hub.pump();
+    return state.tours.fetch.loaded && state.races.fetch.loaded && state.creations.fetch.loaded;
+  }));
+  server.takeRequests();
+  server.queue(R"([{"for": "GET", "delay": 300}])");
+  ada.hub.refreshLists();
+  ada.act({.kind = Action::JoinGroup, .text = "g-six-gap"});
+  const std::vector<std::string> requests = server.takeRequests();
+  EXPECT_LT(std::ranges::find(requests, "POST /social/v1/groups/g-six-gap/join"),
+            std::ranges::find(requests, "GET /social/v1/events"));
 }
 
 TEST(social_hub, offlineNothingLoadsForEverAndActionsSaySo) {

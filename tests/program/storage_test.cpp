@@ -5,6 +5,7 @@
 #include "toolbox/client_log.h"
 #include "toolbox/jobs.h"
 #include "toolbox/options.h"
+#include "worlds/store/store.h"
 #include "worlds/worlds.h"
 
 namespace {
@@ -20,9 +21,11 @@ struct Scene {
       if (id == "long") continue;
       const std::string package = "/worlds/" + id + "/1/world.bin";
       write(package, "a world");
-      write("/worlds/" + id + "/manifest.json", R"({"packages": [{"url": ")" + package + R"("}]})");
+      write("/worlds/" + id + "/manifest.json", R"({"packages": [{"name": "world.bin", "url": ")" + package + R"("}]})");
     }
     worlds.list.stages["long"] = {"ridden", "other"};
+    worlds.store = &store;
+    worlds.loader = &loader;
     loader.holdJobs();
   }
   void write(const std::string& serverPath, const std::string& text) const {
@@ -36,7 +39,8 @@ struct Scene {
     for (const pvw::StoredWorld& world : storage.view.worlds) ids += world.id + (world.inUse ? "! " : " ");
     return ids;
   }
-  std::string ridable() const {  // without a network
+  std::string ridable() {  // without a network
+    pvw::drainWorldEvents(worlds, nullptr);
     std::string ids;
     for (const pv::WorldEntry& world : worlds.list.worlds) ids += world.cached ? world.id + " " : "";
     return ids;
@@ -46,6 +50,7 @@ struct Scene {
   pvw::Options options;
   pvw::Worlds worlds;
   pvw::ClientLog log;
+  pvw::Store store{"", home.file("cache")};
   pvw::JobQueue loader{pvw::JobQueue::AtStop::drop};
   pvw::Storage storage{options, worlds, loader, log};
 };
@@ -65,6 +70,25 @@ TEST(storage, whatARideNeedsStays) {
   EXPECT_EQ(scene.ridable(), "ridden ") << "a part of the long road is gone";
   scene.storage.remove("ridden", {});
   EXPECT_EQ(scene.kept(), "");
+}
+
+// Its card said "Downloads when you press Ride" of a world that came with the program.
+TEST(storage, aWorldThatCameWithTheProgramStaysHere) {
+  Scene scene;
+  scene.store.contentFolder = scene.home.file("content");
+  const std::string shipped = "/worlds/ridden/0/world.bin";
+  for (const auto& [path, text] :
+       {std::pair(shipped, std::string("a world")),
+        std::pair(std::string("/worlds/ridden/manifest.json"),
+                  R"({"packages": [{"name": "world.bin", "url": ")" + shipped + R"("}]})")}) {
+    pv::makeParentDirs(scene.store.contentFolder + path);
+    ASSERT_TRUE(pv::writeFile(scene.store.contentFolder + path, text));
+  }
+  scene.storage.look({});
+  scene.kept();
+  scene.storage.removeOthers({});
+  EXPECT_EQ(scene.kept(), "");
+  EXPECT_EQ(scene.ridable(), "ridden ");
 }
 
 }  // namespace

@@ -53,6 +53,7 @@ void TrainingLogLink::loadFiles() {
     if (ride["id"].asString()) imported_.push_back(ride);
   }
   importedAt_ = kept["importedAt"].asNumber().value_or(0);
+  if (importedAt_ > nowMs()) importedAt_ = 0;  // the clock was set back
   state_.importedCount = static_cast<int>(imported_.size());
 }
 

@@ -102,6 +102,7 @@ void KitShelf::handle(const UiAction& action) {
       preview.reset();
       break;
     case KitCommand::remove:
+      if (action.text2 == designs.worn) preview.reset();
       removeDesign(designs, action.text2);
       break;
     case KitCommand::rename:

@@ -86,8 +86,9 @@ void restartAndUpdate(App& app) {
 }
 
 void finishUpdate(App& app) {
-  const bool applied = app.updates.updater.apply();
-  if (!applied || !app.updates.startAnew) return;
+  app.updates.updater.apply();
+  // Who was told that it opens again gets it back, whichever version it is.
+  if (!app.updates.startAnew) return;
   platform::startAnew(platform::Installation::ofThisProgram()->program());
 }
 

@@ -14,7 +14,7 @@ std::string choicePath(const std::string& folder) {
   return pv::joinPath(folder, "multiplayer.json");
 }
 
-constexpr double dayMs = 24 * 3600000.0;
+constexpr double hourMs = 3600000, dayMs = 24 * hourMs;
 
 double wallMs() {
   return static_cast<double>(platform::nowMs());
@@ -40,7 +40,8 @@ void RideChoice::join(Joined joined) {
     keep();
   }
   if (isEarly(joined)) {
-    const bool sooner = later_.room && !isMissed(later_) && later_.fromMs <= joined.fromMs;
+    // Whose room has been open for an hour is not waited for any more.
+    const bool sooner = later_.room && wallMs() < later_.fromMs + hourMs && later_.fromMs <= joined.fromMs;
     if (joined.room && !sooner) later_ = std::move(joined);
     return;
   }

@@ -15,10 +15,11 @@ namespace pvw {
 namespace {
 
 void fetchEvents(SocialHub& hub) {
-  hub.fetch(hub.state.eventsFetch, "/events", [&hub](const SocialResult& result) {
+  const auto apply = [&hub](const SocialResult& result) {
     hub.state.events = pv::social::readEvents(result.body);
     hub.state.scheduleGroups = pv::social::readChoices(result.body["schedule"], "");
-  });
+  };
+  hub.fetch(hub.state.eventsFetch, "/events", apply, SocialHub::Place::behind);
 }
 
 // Rides of closed groups are among them.

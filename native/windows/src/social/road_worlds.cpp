@@ -80,6 +80,9 @@ void follow(SocialHub& hub, const std::string& road) {
       if (now.shownBuild.building && !build.world.empty()) hub.refresh({SocialList::Creations});
       now.shownBuild = build;
       introduce(hub, road, build);
+      if (!build.building || now.buildCreation != road) return;
+      now.generation = build;  // the order's own answer may have been lost
+      now.buildMessage.clear();
     };
   });
 }

@@ -50,7 +50,8 @@ void follow(Due& due, std::initializer_list<const SocialFetch*> lists) {
 void followBuiltWorlds(SocialHub& hub, const Ui& ui) {
   Due& due = hub.state.built.listDue;
   follow(due, {&hub.state.creations.fetch});
-  if (ui.page != Page::Home || !hub.state.signedIn || !hub.mayAskAgain()) return;
+  if (ui.page != Page::Home && ui.page != Page::Studio) return;
+  if (!hub.state.signedIn || !hub.mayAskAgain()) return;
   if (!due.now(platform::nowSeconds())) return;
   due.began();
   hub.refresh({SocialList::Creations});
@@ -97,7 +98,8 @@ void SocialHub::refreshLists() {
 
 // They change while the page is open all day.
 void SocialHub::refreshAfterAWhile() {
-  follow(listsDue_, {&state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch});
+  const SocialFetch& shown = ui.page == Page::Group ? state.groupFetch : state.groupsFetch;
+  follow(listsDue_, {&shown, &state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch});
   if (!mayAskAgain() || !listsDue_.now(platform::nowSeconds())) return;
   listsDue_.began();
   refreshLists();

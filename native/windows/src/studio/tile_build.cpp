@@ -1,8 +1,7 @@
 // Sends the open tile to the builder and follows its world until it can be ridden.
-#include <cmath>
-
 #include "platform/system.h"
 #include "pv/base/ids.h"
+#include "pv/base/number.h"
 #include "studio/tile_studio_session.h"
 #include "toolbox/client_log.h"
 #include "ui/ui.h"
@@ -20,7 +19,7 @@ pv::Json withMembers(pv::Json record, const pv::Json& more) {
 }
 
 int wholeOr(const pv::Json& value, int fallback) {
-  return static_cast<int>(std::trunc(value.asNumber().value_or(fallback)));
+  return pv::toInt32(value.asNumber().value_or(fallback));
 }
 
 }  // namespace
@@ -39,8 +38,8 @@ void TileStudioSession::buildTile() {
   state.buildSending = true;
   state.buildMessage.clear();
   saveTile([this, id = editor.doc.id](bool saved) {
-    if (!saved) return buildFailed("This land could not be saved on this PC.");
-    if (!lands_.online()) return buildFailed("The builder is not reachable from this PC.");
+    if (!saved) return buildFailed(id, "This land could not be saved on this PC.");
+    if (!lands_.online()) return buildFailed(id, "The builder is not reachable from this PC.");
     if (editor.isOpen() && editor.doc.id == id) return sendBuild();
     state.buildSending = false;
   });
@@ -56,10 +55,10 @@ void TileStudioSession::sendBuild() {
                                     .set("steepest", road.steepest));
   auto heights = std::make_shared<const tile::Heights>(editor.terrain()->heights());
   lands_.askService([this, sent, heights, token = rider_.sessionToken()](SocialClient& client) -> Result {
-    const auto failed = [this](const SocialResult& result, const char* otherwise) -> Result {
+    const auto failed = [this, &sent](const SocialResult& result, const char* otherwise) -> Result {
       std::string text = result.status == 0 ? "The builder is not reachable from this PC." : result.message;
       if (text.empty()) text = otherwise;
-      return [this, text] { buildFailed(text); };
+      return [this, id = sent.id, text] { buildFailed(id, text); };
     };
     const tiles::Sent tile = tiles::send(client, token, sent, *heights);
     if (!tile.result.ok())
@@ -83,10 +82,14 @@ void TileStudioSession::sendBuild() {
   });
 }
 
-void TileStudioSession::buildFailed(const std::string& text) {
+void TileStudioSession::buildFailed(const std::string& id, const std::string& text) {
+  lands_.logError(text, "/tile/build");
+  if (!editor.isOpen() || editor.doc.id != id) {  // the rider has gone on meanwhile
+    if (const auto land = lands_.find(id)) ui_.tell(land->name + " did not build: " + text);
+    return;
+  }
   state.buildSending = false;
   state.buildMessage = text;
-  lands_.logError(text, "/tile/build");
 }
 
 void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer,
@@ -97,8 +100,8 @@ void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json&
   doc.extra = tile::withMember(doc.extra, tiles::buildStats, sent.extra[tiles::buildStats]);
   doc.extra = tile::withMember(doc.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
   lands_.store(doc);
-  state.buildSending = false;
   if (editor.isOpen() && editor.doc.id == sent.id) {
+    state.buildSending = false;
     state.buildStatus = "queued";
     state.buildAhead = 0;
     lastStatusPoll_ = now_ - 15;  // the first question follows soon
@@ -130,7 +133,8 @@ void TileStudioSession::pollBuilds() {
     lastStatusPoll_ = -1e9;  // asked at once after signing in
     return;
   }
-  const bool settled = state.statusSeen && state.buildStatus != "queued" && state.buildStatus != "running";
+  const bool answered = state.statusSeen && state.credits >= 0;
+  const bool settled = answered && state.buildStatus != "queued" && state.buildStatus != "running";
   if (settled || now_ - lastStatusPoll_ <= tabInterval) return;
   lastStatusPoll_ = now_;
   if (lands_.online())

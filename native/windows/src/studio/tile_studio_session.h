@@ -88,7 +88,7 @@ class TileStudioSession {
   void buildTile();
   void sendBuild();
   void takeBuildSent(const pv::tile::TileDoc& sent, const pv::Json& answer, std::size_t kilobytes);
-  void buildFailed(const std::string& text);
+  void buildFailed(const std::string& id, const std::string& text);
   enum class Poll { background, buildTab };
   void pollBuilds();
   void pollBuild(const std::string& id, Poll poll);

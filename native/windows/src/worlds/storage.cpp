@@ -7,6 +7,7 @@
 #include "toolbox/jobs.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_jobs.h"
+#include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -36,22 +37,15 @@ void fillStorageView(StorageView& view, const StorageReport& report, const Stora
   view.message = pv::formatString("Freed %.0f MB.", static_cast<double>(report.sweep.bytesFreed) / 1048576);
 }
 
-// Those that were removed have to be downloaded before they can be ridden without a network.
-void forgetDownloads(pv::WorldList& list, const std::vector<std::string>& removed) {
-  const auto gone = [&](const std::string& id) { return std::ranges::find(removed, id) != removed.end(); };
-  for (pv::WorldEntry& world : list.worlds) {
-    const auto parts = list.stages.find(world.id);
-    if (gone(world.id) || (parts != list.stages.end() && std::ranges::any_of(parts->second, gone)))
-      world.cached = false;
-  }
-}
-
 }  // namespace
 
 void Storage::take(const StorageReport& report, const InUse& inUse) {
   fillStorageView(view, report, inUse);
   if (!report.swept) return;
-  forgetDownloads(worlds_.list, report.sweep.removedWorlds);
+  // Those that were removed have to be downloaded before they can be ridden again, unless they came with the program.
+  for (const pv::WorldEntry& world : worlds_.list.worlds) requestWorldManifest(worlds_, world.id);
+  for (const std::string& id : report.sweep.removedWorlds)
+    askForRouteAnew(worlds_, id);  // a ride reads the file
   log_.event("storage-removed", pv::Json::object()
                                     .set("worlds", joined(report.sweep.removedWorlds))
                                     .set("bytes", static_cast<double>(report.sweep.bytesFreed)));

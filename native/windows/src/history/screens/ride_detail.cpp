@@ -78,7 +78,7 @@ bool drawButtons(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RideRow& ri
     if (row.button(label, 230, ButtonStyle::Primary) && !busy)
       asked.ask(ui, {.kind = Action::ExportRide, .text = ride.id});
   }
-  if (ride.places.onThisPc && row.button("Show in folder", 190))
+  if (ride.places.onThisPc && !ride.imported && row.button("Show in folder", 190))
     asked.ask(ui, {.kind = Action::ShowRide, .text = ride.id});
   const bool fromElsewhere = ride.fromTrainingLog || ride.imported;
   if ((fromElsewhere || ride.places.onThisPc || signedIn) &&

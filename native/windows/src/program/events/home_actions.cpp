@@ -7,7 +7,6 @@
 #include "program/world_change.h"
 #include "pv/world/world_id.h"
 #include "toolbox/rider_file.h"
-#include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
@@ -162,7 +161,6 @@ void goOnWith(App& app, const HomeView& home) {
   if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
     return app.ui.open(Page::Journey, journeys[series].id);
   if (home.kind == pv::HomeCardKind::workout) app.services.workouts.selectWorkout(home.workoutId);
-  app.ui.impl->state<StartPoint>() = {};  // one of an earlier ride would stand there in place of "Resume"
   openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 

@@ -183,12 +183,15 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state, ShownRoads& sho
   const std::vector<UpcomingItem> items = upcoming(state);
   if (items.empty()) {
     const bool loading = state.eventsFetch.loading && !state.eventsFetch.loaded;
+    const bool known = state.eventsFetch.error.empty() && state.races.fetch.error.empty();
     column.impl.label(
         loading ? "Loading events…"
-                : signInText(
-                      column.frame,
-                      "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
-                      "No rides or races scheduled yet."),
+        : !known
+            ? "What is scheduled can’t be known now."
+            : signInText(
+                  column.frame,
+                  "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
+                  "No rides or races scheduled yet."),
         column.x, column.y, {.size = column.units(17), .maxWidth = column.width}, faded(ink, 0.65f));
     column.y += column.units(44);
   }
