@@ -182,6 +182,9 @@ TEST(ui_navigation, focusGoesRoundAndComesBackToTheRow) {
   driver.draw();
   driver.key(platform::keyTab, true);
   EXPECT_EQ(driver.ui.impl->focusId, 2);
+  driver.key(platform::keyF1);
+  driver.key(keyEscape);
+  EXPECT_EQ(driver.ui.impl->focusId, 2) << "a dialog was closed: in a long list the first row is out of sight";
   driver.key(platform::keyDown);
   EXPECT_EQ(driver.ui.impl->focusId, 0);
   driver.ui.open(pvw::Page::Road, "gpx-0");

@@ -49,7 +49,7 @@ void apply(bool& value, Set set) {
 void go(Ui& ui, Page page, Way way) {
   Ui::Impl& impl = *ui.impl;
   if (page == Page::HomeAgain) page = Page::Home;
-  ui.at(ui.page).focus = impl.focusId;
+  if (ui.sheets.empty()) ui.at(ui.page).focus = impl.focusId;
   if (page != ui.page) ui.at(page).from = ui.page;
   ui.page = page;
   ui.sheets.clear();
@@ -136,6 +136,7 @@ void Ui::openSheet(Sheet number) {
 }
 
 void Ui::stackSheet(Sheet number) {
+  if (sheets.empty()) at(page).focus = impl->focusId;
   sheets.push_back(number);
   impl->resetFocus();
   impl->focusVisible = true;
@@ -144,12 +145,14 @@ void Ui::stackSheet(Sheet number) {
 void Ui::popSheet() {
   if (!sheets.empty()) sheets.pop_back();
   impl->resetFocus();
+  if (sheets.empty()) impl->focusId = at(page).focus;
 }
 
 void Ui::closeSheets() {
   const bool covered = !sheets.empty();
   sheets.clear();
   impl->resetFocus();
+  if (covered) impl->focusId = at(page).focus;
   const auto uncovered = pageOf(*this).uncovered;
   if (covered && uncovered) uncovered(*this);
 }
