@@ -120,6 +120,14 @@ TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   take();
   EXPECT_EQ(posted.size(), 3u);
   EXPECT_TRUE(rider.shows("200 W"));
+
+  rider.ui.pointerButton(true, left + length / 4, y);  // a click within one slow frame
+  rider.ui.pointerButton(false, left + length / 4, y);
+  rider.draw();
+  rider.draw();
+  take();
+  EXPECT_EQ(posted.back(), 150);
+  EXPECT_TRUE(rider.shows("200 W"));
 }
 
 TEST(ride_screens, aRideEndsAsItDeserves) {
