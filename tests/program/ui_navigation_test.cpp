@@ -182,9 +182,6 @@ TEST(ui_navigation, focusGoesRoundAndComesBackToTheRow) {
   driver.draw();
   driver.key(platform::keyTab, true);
   EXPECT_EQ(driver.ui.impl->focusId, 2);
-  driver.key(platform::keyF1);
-  driver.key(keyEscape);
-  EXPECT_EQ(driver.ui.impl->focusId, 2) << "a dialog was closed: in a long list the first row is out of sight";
   driver.key(platform::keyDown);
   EXPECT_EQ(driver.ui.impl->focusId, 0);
   driver.ui.open(pvw::Page::Road, "gpx-0");
@@ -192,6 +189,18 @@ TEST(ui_navigation, focusGoesRoundAndComesBackToTheRow) {
   driver.ui.impl->focusId = 2;
   driver.key(keyEscape);
   EXPECT_EQ(driver.ui.impl->focusId, 0);
+}
+
+TEST(ui_navigation, afterADialogTheFocusIsWhereItWasOnALongPage) {
+  for (const auto& [page, focus] : {std::pair{Page::Groups, 2}, {Page::Route, 0}}) {  // "Enter rides"
+    support::UiDriver driver(screens());
+    driver.ui.page = page;
+    driver.draw();
+    driver.key(platform::keyTab, true);
+    driver.key(platform::keyF1);
+    driver.key(keyEscape);
+    EXPECT_EQ(driver.ui.impl->focusId, focus);
+  }
 }
 
 TEST(ui_navigation, rideKeysHoldTheSimulatedPower) {

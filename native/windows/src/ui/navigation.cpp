@@ -44,6 +44,12 @@ void apply(bool& value, Set set) {
   if (set != Set::Keep) value = set == Set::On;
 }
 
+// After the last sheet. On a long page the first widget may be out of sight; elsewhere Enter is for that.
+void focusAsBefore(Ui& ui) {
+  const PageRecord& page = pageOf(ui);
+  if (page.scrolls || page.hasFirst) ui.impl->focusId = ui.at(ui.page).focus;
+}
+
 }  // namespace
 
 void go(Ui& ui, Page page, Way way) {
@@ -145,14 +151,14 @@ void Ui::stackSheet(Sheet number) {
 void Ui::popSheet() {
   if (!sheets.empty()) sheets.pop_back();
   impl->resetFocus();
-  if (sheets.empty()) impl->focusId = at(page).focus;
+  if (sheets.empty()) focusAsBefore(*this);
 }
 
 void Ui::closeSheets() {
   const bool covered = !sheets.empty();
   sheets.clear();
   impl->resetFocus();
-  if (covered) impl->focusId = at(page).focus;
+  if (covered) focusAsBefore(*this);
   const auto uncovered = pageOf(*this).uncovered;
   if (covered && uncovered) uncovered(*this);
 }
