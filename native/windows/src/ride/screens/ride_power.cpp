@@ -32,7 +32,7 @@ struct PowerSlider {
 double draggedWatts(Ui::Impl& impl, const UiRect& track, const UiRect& reach, double current) {
   if (impl.interactive && impl.pointerPressed && contains(reach, impl.pressX, impl.pressY))
     impl.sliderDrag = true;
-  if (!impl.pointerDown && !impl.pointerPressed) impl.sliderDrag = false;  // a short click may be over already
+  if (!impl.pointerDown && !impl.pointerPressed) impl.sliderDrag = false;  // a click may be over
   if (!impl.sliderDrag || !impl.interactive) {
     impl.state<PowerSlider>().sentW = -1;
     return current;
