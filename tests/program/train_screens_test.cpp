@@ -75,11 +75,14 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   scene.type("  Hill repeats ");
   scene.press("+  Steady");
   scene.press("+5");  // the new block's power
+  scene.press("+  Free ride");
+  scene.key(platform::keyEnter);  // another one
+  scene.act();
   scene.press("Save");
   ASSERT_EQ(scene.workouts.shelf.workoutRows.front().title, "Hill repeats");
   const WorkoutRow saved = scene.workouts.shelf.workoutRows.front();
   EXPECT_EQ(saved.source, 0);
-  ASSERT_EQ(saved.lines.size(), 4u);
+  ASSERT_EQ(saved.lines.size(), 6u);
   EXPECT_NE(saved.lines[2].left.find("75 %"), std::string::npos)
       << saved.lines[2].left;  // before the cool-down
 
