@@ -19,6 +19,7 @@ void PacePlanState::readPacing() {
   keptOf_ = rider_.lastId();
   path_ = pv::joinPath(folder_, ownRiderFile("pacing.json", keptOf_));
   kept = pv::Pacing::fromJson(readRiderFileAt(path_));
+  status.clear();
 }
 
 void PacePlanState::savePacing() const {
