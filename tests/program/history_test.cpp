@@ -246,7 +246,6 @@ TEST(history, aFirstFtpCountsForTheRidesBeforeIt) {
     ASSERT_EQ(scene.history.log.rideRows.size(), 1u);
     const auto loadBy = [&](double watts) {
       scene.rider.change([&](pvw::RiderSettings& settings) { settings.ftpW = watts; });
-      scene.clock.pass(600);
       followHistory(scene);
       return scene.history.log.rideRows[0].load;
     };
