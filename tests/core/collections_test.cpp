@@ -132,6 +132,13 @@ TEST(collections, oldRidesCount) {
       pv::Json::parse(R"({"id": "b", "started_at": 2, "world_id": "wa", "progress": 1, "distance_m": 6000})");
   const auto progress = progressWithHistory(collection, {}, {second, pv::Json(1), first});
   EXPECT_EQ(progress->stages.at("A").completions, 1);
+
+  // What another PC has finished isn't proposed any more.
+  const pv::Json end = pv::Json::parse(
+      R"({"id": "c", "started_at": 3, "world_id": "wb", "progress": 1, "distance_m": 10000})");
+  const Progress stored = ridden(collection, {{"A", 0, 10000, {}, 2, "s"}});
+  EXPECT_EQ(stored.resume->stage, "B");
+  EXPECT_FALSE(progressWithHistory(collection, stored, {first, second, end})->resume);
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ class Race {
     std::string lines;
     for (const char* topic :
          {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo", "me-dropped",
-          "me-attack", "me-bridge", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack",
+          "me-attack", "me-bridge", "me-caught", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack",
           "r.attack", "climb-start", "r.climb-open"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
@@ -132,7 +132,8 @@ class Race {
         said.push_back(line.topic);
     }
   }
-  bool wasSaid(const char* topic) const { return std::find(said.begin(), said.end(), topic) != said.end(); }
+  bool wasSaid(const char* topic) const { return timesSaid(topic) > 0; }
+  long timesSaid(const char* topic) const { return std::count(said.begin(), said.end(), topic); }
   const Engine& engine() const { return *engine_; }
 
   std::vector<std::string> said;
@@ -167,6 +168,20 @@ TEST(commentary, aBreakNeedsTimeAndAGap) {
   race.ride(40, {5, 5, 10, 10, 10, 10});
   race.ride(20, together);
   EXPECT_TRUE(race.wasSaid("break-caught"));
+}
+
+// "They've got our rider back" was told when the bunch behind fell apart, and twice when they had.
+TEST(commentary, theRiderIsCaughtOnceAndBySomebody) {
+  for (const double first : {10, 15}) {  // alone, or with company
+    Race race;
+    race.ride(70, together);
+    race.ride(40, {first, 10, 10, 10, 10, 15});
+    race.ride(60, {10, 10, 10, 9, 8, 10});
+    EXPECT_EQ(race.timesSaid("me-caught"), 0);
+    race.ride(40, {first == 15 ? 5.0 : 10.0, 10, 10, 10, 10, 5});
+    race.ride(40, together);
+    EXPECT_EQ(race.timesSaid("me-caught"), 1);
+  }
 }
 
 // "Our rider is across!" was told of one who sat in the bunch while it caught a break.

@@ -91,10 +91,7 @@ TEST(races, aRaceJoinedLateStandsWhereTheOthersAre) {
   EXPECT_EQ(standing(*late), standing(*punctual));
 
   const auto forward = race(cast, 10);
-  forward->fastForwardSeconds = 600;
-  forward->advance(0, 0, 0, 0, 0);
-  EXPECT_EQ(forward->sim().raceTime, 0);
-  forward->advance(0.02, 0, 0, 0, 0);
+  forward->runToEnd(600, [](double, const auto&) {});
   EXPECT_EQ(standing(*forward), standing(*punctual));
 }
 
@@ -105,8 +102,7 @@ TEST(races, timeTrialRidersStartOneByOne) {
   setup.riderIds = {"rider-3", "rider-5", "nobody", "rider-1"};
   const auto bots = race(cast, 2, setup);
   ASSERT_TRUE(bots);
-  bots->fastForwardSeconds = 45;
-  bots->advance(0.1, 0, 0, 0, 0);
+  bots->runToEnd(45, [](double, const auto&) {});
   std::vector<pv::mp::Rider> shown;
   bots->riderStates(shown);
   ASSERT_EQ(shown.size(), 2u);

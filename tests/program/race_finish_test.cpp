@@ -77,7 +77,7 @@ struct Clock {
 struct StageRide : Clock, Racer {
   // parts: the worlds that the road is ridden in, metres.
   StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000},
-            bool timeTrial = false, std::vector<double> timeChecks = {}) {
+            bool timeTrial = false) {
     options.commentary = 1;
     race.commentary.folder = folder;
     pvw::TourStageJoin join;
@@ -87,7 +87,7 @@ struct StageRide : Clock, Racer {
     join.plan.totalDistance = 4000;
     join.plan.kind = "flat";
     join.plan.timeTrial = timeTrial;
-    join.plan.timeChecks = std::move(timeChecks);
+    if (timeTrial) join.plan.timeChecks = {2000};
     for (std::size_t i = 0; i < simulated; ++i) join.riderIds.push_back("rider-" + std::to_string(i));
     if (parts.size() > 1) {
       worlds.profiles["flat"] = {
@@ -119,6 +119,7 @@ struct ThreeInARace : Clock {
       one.roads.push_back(support::straightStage(4000));
       one.ridden.begin({.road = "flat"});
       one.ride.powerW = 300 - 40 * static_cast<float>(i);
+      one.options.commentary = 1;
       one.company.roomRiders = [this, i](const pv::Ride&, float, double, std::vector<pv::mp::Rider>& riders) {
         for (std::size_t other = 0; other < racers.size(); ++other)
           if (other != i)
@@ -162,12 +163,16 @@ TEST(race_finish, aTimeTrialHasNoPlaceBeforeItsEnd) {
   }
 }
 
-// Of those who had passed a check before the rider started, only the first counted.
-TEST(race_finish, atATimeCheckEverybodyCounts) {
+// "8th of 8": the first two had passed before the rider started.
+TEST(race_finish, whoStartedEarlierCountsAtATimeCheck) {
   support::TemporaryHome home;
-  StageRide stage(1, home.path(), {4000}, true, {1300});
-  for (int i = 0; i < 300 * 25 && stage.race.view().noticeTitle.empty(); ++i) stage.pass();
-  EXPECT_NE(stage.race.view().noticeText.find(" of 10  "), std::string::npos) << stage.race.view().noticeText;
+  StageRide stage(1, home.path(), {4000}, true);
+  std::string passed;
+  while (!stage.race.result() && passed.empty()) {
+    stage.pass();
+    passed = stage.race.view().noticeText;
+  }
+  EXPECT_NE(passed.find(" of 10 "), std::string::npos) << passed;
 }
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.
@@ -203,7 +208,7 @@ TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
   EXPECT_EQ(results[1].place, results[0].place);
 }
 
-// Each of them read "You finished 1st".
+// Each of them read "You finished 1st", or heard it.
 TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
   ThreeInARace three;
   three.pass(600);
@@ -216,6 +221,9 @@ TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
     });
     EXPECT_EQ(three.racers[i].race.result()->place, static_cast<std::int32_t>(i) + 1 + ahead);
     EXPECT_EQ(three.racers[i].race.result()->field, 10);
+    const auto& told = three.racers[i].race.commentary.engine()->speaker().history();
+    EXPECT_EQ(std::ranges::count(told, "me-wins", &pv::commentary::Utterance::topic), i == 0);
+    EXPECT_EQ(std::ranges::count(told, "winner", &pv::commentary::Utterance::topic), 0);
   }
 }
 

@@ -118,6 +118,11 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   const std::string counted = std::to_string(scene.made.best.size()), all = std::to_string(rides);
   ASSERT_TRUE(logOf(best).starts_with(counted + " rides"));
   const std::string expected = all + logOf(best).substr(counted.size());
+  best.history.deleteRide(best.history.log.rideRows.front().id, RideDeletion::forGood);
+  best.turn();
+  const std::string withoutIt = logOf(best);
+  best.import(scene.made.best);
+  EXPECT_EQ(logOf(best), withoutIt) << "nobody is signed in";
 
   scene.late.import(scene.made.files[scene.random() % 2]);
   scene.bringIn();

@@ -7,6 +7,7 @@
 #include "roads/your_roads.h"
 #include "standin/standin.h"
 #include "toolbox/client_log.h"
+#include "toolbox/network.h"
 #include "toolbox/options.h"
 #include "wait.h"
 
@@ -82,6 +83,31 @@ TEST(road_heights, aFlatRoadGetsItsClimbsFromTheServer) {
   EXPECT_NEAR(scene.roads.all()[0].profile.elevationGain, 116, 6);
   EXPECT_EQ(server.takeRequests().back().substr(0, 53),
             "GET /elevation-tiles-prod/terrarium/13/4096/4095.png ");
+}
+
+// Who added a road while the line was down rode it on the level until the next start.
+TEST(road_heights, comeInTheSameRunOnceTheNetworkIsBack) {
+  Scene scene;
+  scene.serveTile();
+  support::StandIn server(scene.home.file("server"));
+  server.queue(R"([{"drop": true, "times": 9}])");
+  pvw::noteNetwork(pvw::Answered::no);  // or it would be asked for a minute more
+  pvw::Options options;
+  options.terrainBase = server.url();
+  options.cacheDir = scene.home.file("cache");
+  pvw::ClientLog log;
+  pvw::RoadHeights heights(options, scene.roads, log);
+  const auto failed = [&] {
+    heights.follow();
+    return log.events().dump().find("gpx-terrain-failed") != std::string::npos;
+  };
+  ASSERT_TRUE(support::within(failed));
+  server.forgetQueue();
+  pvw::noteNetwork(pvw::Answered::yes);
+  EXPECT_TRUE(support::within([&] {
+    heights.follow();
+    return scene.roads.all()[0].elevation == "terrain";
+  }));
 }
 
 // The page said "+113 m", and the ride was level: its world had been made before the heights came.

@@ -21,7 +21,8 @@ struct Scene {
       if (id == "long") continue;
       const std::string package = "/worlds/" + id + "/1/world.bin";
       write(package, "a world");
-      write("/worlds/" + id + "/manifest.json", R"({"packages": [{"name": "world.bin", "url": ")" + package + R"("}]})");
+      write("/worlds/" + id + "/manifest.json",
+            R"({"packages": [{"name": "world.bin", "url": ")" + package + R"("}]})");
     }
     worlds.list.stages["long"] = {"ridden", "other"};
     worlds.store = &store;

@@ -57,6 +57,13 @@ void combine(StageProgress& into, const StageProgress& other) {
   into.lastRiddenAt = std::max(into.lastRiddenAt, other.lastRiddenAt);
 }
 
+// Since then the place to go on has neither moved nor gone.
+double lastRidden(const Progress& progress) {
+  double last = progress.resume ? progress.resume->updatedAt : 0;
+  for (const auto& [id, stage] : progress.stages) last = std::max(last, stage.lastRiddenAt.value_or(0));
+  return last;
+}
+
 void complete(StageProgress& stage, double lengthM, const RiddenSpan& span) {
   stage.furthestM = lengthM;
   if (span.rideKey != stage.lastCompletedRide) {
@@ -124,8 +131,7 @@ std::optional<Progress> combineProgress(const std::optional<Progress>& stored,
     const auto [known, isNew] = result.stages.emplace(id, stage);
     if (!isNew) combine(known->second, stage);
   }
-  const auto age = [](const Progress& progress) { return progress.resume ? progress.resume->updatedAt : 0; };
-  if (age(*stored) < age(*derived)) result.resume = derived->resume;
+  if (lastRidden(*stored) < lastRidden(*derived)) result.resume = derived->resume;
   return result;
 }
 

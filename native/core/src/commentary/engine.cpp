@@ -156,10 +156,10 @@ double Engine::leadOver(const Riders& others, int rider) const {
 }
 
 std::vector<Utterance> Engine::update(double now, const races::Positions& positions, const States& states,
-                                      const Watts& watts, const FinishTimes& finishTimes) {
+                                      const Watts& watts, const FinishTimes& finishTimes, int peopleAhead) {
   winner_ = -1;
   breakEnded_ = false;
-  noteFinishes(now, finishTimes);
+  noteFinishes(now, finishTimes, peopleAhead);
   lookAt(now, positions, states);
   count(watts);
   if (!startSaid_ && now >= 3) {
@@ -184,14 +184,17 @@ std::vector<Utterance> Engine::update(double now, const races::Positions& positi
 }
 
 // Who has finished since the last second, in the order of the line.
-void Engine::noteFinishes(double now, const FinishTimes& finishTimes) {
+void Engine::noteFinishes(double now, const FinishTimes& finishTimes, int peopleAhead) {
   const auto timeOf = [&](int rider) { return *finishTimes[static_cast<std::size_t>(rider)]; };
   Riders crossed;
   for (int rider = 0; rider < static_cast<int>(finishTimes.size()); ++rider)
     if (finishTimes[static_cast<std::size_t>(rider)] && timeOf(rider) <= now &&
         !contains(finishOrder_, rider))
       crossed.push_back(rider);
+  if (crossed.empty()) return;
   std::ranges::stable_sort(crossed, {}, timeOf);
+  std::erase(finishOrder_, -1);
+  finishOrder_.insert(finishOrder_.begin(), static_cast<std::size_t>(peopleAhead), -1);
   finishOrder_.insert(finishOrder_.end(), crossed.begin(), crossed.end());
 }
 
@@ -242,12 +245,18 @@ void Engine::followPeloton() {
     }
     return riders;
   };
+  const auto wasInIt = [&](int rider) { return contains(pelotonRiders_, rider); };
+  // Nor is a break caught by a bunch that falls apart behind it.
+  if (breakOn_ && now_.peloton == 0 && now_.groups.size() > 1 &&
+      std::ranges::none_of(now_.clusters[0], wasInIt)) {
+    now_.groups[0].kind = "break";
+    now_.peloton = 1;
+  }
   if (!pelotonRiders_.empty() && now_.peloton > 0 && now_.groups[0].kind == "break") {
     long most = 0;
     for (std::size_t group = 1; group < now_.groups.size(); ++group) {
       const Riders riders = ridersOf(group);
-      const long shared = std::count_if(riders.begin(), riders.end(),
-                                        [&](int rider) { return contains(pelotonRiders_, rider); });
+      const long shared = std::count_if(riders.begin(), riders.end(), wasInIt);
       if (shared <= most) continue;
       most = shared;
       now_.peloton = static_cast<int>(group);

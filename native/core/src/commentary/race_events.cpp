@@ -156,7 +156,8 @@ void Engine::breakIsOver() {
   if (breakOn_ && !anyFinished()) {
     const bool mine = contains(breakAtFormation_, me_);
     const double held = now_.leaderM ? *now_.leaderM - breakFormedLeaderM_ : 0;
-    fire(mine ? "me-caught" : "break-caught", {{"held", distanceText(held, setup_.imperial)}});
+    if (!breakAtFormation_.empty())  // the rider alone, and told already
+      fire(mine ? "me-caught" : "break-caught", {{"held", distanceText(held, setup_.imperial)}});
     if (mine && now_.myM) endMyMove(*now_.myM, true);
     breakEnded_ = true;
   }

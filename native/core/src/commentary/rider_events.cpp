@@ -69,7 +69,11 @@ void Engine::countApart(int myCluster) {
 void Engine::watchCaughtAndBridged(int myCluster) {
   const Riders& cluster = now_.clusters[static_cast<std::size_t>(myCluster)];
   const auto caughtBy = [&](int rider) { return contains(cluster, rider); };
-  if (myMove_ && std::any_of(myMove_->leftBehind.begin(), myMove_->leftBehind.end(), caughtBy)) {
+  // Who is joined in the break isn't caught. Who falls out of it is, long before the others.
+  const bool away = now_.breakaway && contains(*now_.breakaway, me_);
+  const bool fellBack =
+      now_.breakaway && contains(breakAtFormation_, me_) && myCluster >= now_.pelotonCluster;
+  if (myMove_ && !away && (fellBack || std::ranges::any_of(myMove_->leftBehind, caughtBy))) {
     fire("me-caught");
     endMyMove(*now_.myM, true);
   }
@@ -108,6 +112,7 @@ void Engine::endMyMove(double distance, bool caught) {
               .lastedM = distance - myMove_->at,
               .caught = caught});
   myMove_.reset();
+  if (caught) std::erase(breakAtFormation_, me_);
 }
 
 }  // namespace pv::commentary

@@ -125,7 +125,7 @@ void Engine::followAttack(Thread& thread) {
 }
 
 void Engine::followBreak(Thread& thread) {
-  if (breakEnded_)
+  if (breakEnded_ || (thread.kind == "me-break" && !contains(breakAtFormation_, me_)))
     return resolve(thread, "caught", {{"heldTime", durationText(now_.time - thread.startTime)}});
   if (!breakOn_) {
     thread.closed = true;

@@ -60,12 +60,6 @@ void RaceBots::advance(double dt, double wallClockMs, float userRoadDistance, fl
     return;
   }
   if (!(dt > 0)) return;
-  if (fastForwardSeconds > 0 && !fastForwardDone_) {
-    constexpr double longest = 24 * 3600;
-    fastForwardDone_ = true;
-    const double until = std::min(fastForwardSeconds, longest);
-    while (sim_.raceTime + step <= until) tick({});
-  }
   SimRider user;
   user.distance = onRoute(userRoadDistance) - startOffsetM_;
   user.speed = userSpeed;

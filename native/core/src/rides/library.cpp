@@ -71,6 +71,7 @@ void RideLibrary::bindAccount(const std::string& id) {
   RideLibrary next;
   next.account = id;
   next.otherDeletes = std::move(otherDeletes);
+  if (account.empty()) next.tombstones = std::move(tombstones);
   if (!account.empty() && !deletes.empty()) next.otherDeletes[account] = std::move(deletes);
   if (const auto waiting = next.otherDeletes.extract(id)) {
     for (const std::string& ride : waiting.mapped()) next.markDeletedHere(ride);
@@ -113,6 +114,10 @@ std::vector<Json> RideLibrary::rows() const {
 
 void RideLibrary::markDeletedFor(const std::string& owner, const std::string& id) {
   if (!isValidRideId(id)) return;
+  if (owner.empty()) {
+    if (!rowsById.contains(id)) tombstones.insert(id);
+    return;
+  }
   if (owner != account) {
     otherDeletes[owner].insert(id);
     return;

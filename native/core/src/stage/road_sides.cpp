@@ -45,6 +45,14 @@ NextAsphalt asphaltAround(const Outwards& row, float out, float halfWidth,
   return nearest;
 }
 
+// Where a loop closes, or a pass lies a finger's breadth above an earlier one, the road simply goes on.
+bool isSameRoad(const RoadPlace& place, const RoadStep& road) {
+  constexpr float apartM = 0.1f, higherM = 0.1f, sameWay = 0.995f;
+  const float3 way = levelDirection(road.from, road.to), here = place.point - road.from;
+  return std::abs(dot(way, place.forward)) > sameWay && std::abs(way.x * here.z - way.z * here.x) < apartM &&
+         std::abs(here.y - dot(way, here) * (road.to.y - road.from.y) / RoadRows::spacingM) < higherM;
+}
+
 NextAsphalt findAsphalt(const Outwards& row, float halfWidth, const std::vector<RoadStep>& roads) {
   constexpr float least = 0.25f;
   for (float out = 0; out < bankM;) {
@@ -166,9 +174,10 @@ std::vector<RoadSection> layRoadSections(const RoadRows& rows, const RoadGround&
   std::vector<std::array<NextAsphalt, 2>> next(sections.size());
   forEachLaidRow(rows, [&](int row, std::size_t at) {
     const RoadPlace& place = rows[row].place;
-    const std::vector<RoadStep> roads = rows.around(row, bankM + 2 * look.roadHalfWidth);
+    std::vector<RoadStep> roads = rows.around(row, bankM + 2 * look.roadHalfWidth);
     sections[at].clearance = clearanceOf(place, look, roads);
     sections[at].sunk = sunkOf(place, look, roads);
+    std::erase_if(roads, [&](const RoadStep& road) { return isSameRoad(place, road); });
     for (const std::size_t side : {0, 1}) {
       next[at][side] = findAsphalt(Outwards(place, side, look), look.roadHalfWidth, roads);
     }

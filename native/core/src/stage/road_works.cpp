@@ -70,6 +70,23 @@ class Row {
          {fromLeft.splat(0), fromLeft.splat(1), fromRight.splat(1), fromRight.splat(0)})
       mesh.splat.push_back(splat);
   }
+  // Where somebody turned back on the spot the road ends: its verge leads on round the asphalt.
+  void addEnd(MeshBuilder& mesh, float3 onwards) const {
+    const std::uint32_t first = mesh.vertexCount();
+    addVerge(mesh);
+    for (const std::size_t side : {0, 1}) {
+      const BesideRoad& verge = section_.sides[side].verge;
+      const float3 point = at(side, {0, verge.down}) + onwards * verge.out;
+      const Cover cover = coverAt(point);
+      mesh.add(point, {0, 1, 0}, vertexColour(cover.colour));
+      mesh.splat.push_back(cover.splat(0));
+    }
+    constexpr std::uint32_t corners[][3] = {{0, 1, 4}, {1, 2, 4}, {2, 5, 4}, {2, 3, 5}};
+    for (const auto& [a, b, c] : corners) {
+      addFacingUp(mesh.positions, first + a, first + b, first + c,
+                  [&](std::uint32_t i, std::uint32_t j, std::uint32_t k) { mesh.triangle(i, j, k); });
+    }
+  }
   // From its top to its foot.
   std::array<Corner, bankSteps + 1> bank(std::size_t side) const {
     const VertexColour colour = vertexColour(coverAt(at(side, section_.sides[side].foot)).colour);
@@ -231,8 +248,11 @@ void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<Road
         continue;
       }
       if (lastVerge != i) row.addVerge(verges);
+      const bool turns = dot(row.forward(), next.forward()) < 0;
+      const bool goesOn = dot(rows[i + 1].place.point - rows[i].place.point, row.forward()) > 0;
+      if (turns) (goesOn ? next : row).addEnd(verges, row.forward());
       next.addVerge(verges);
-      joinVerges(verges);
+      if (!turns) joinVerges(verges);
       lastVerge = i + 1;
       for (const std::size_t side : {0, 1}) {
         if (!row.hasBank(side) && !next.hasBank(side)) continue;

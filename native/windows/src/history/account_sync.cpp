@@ -79,7 +79,6 @@ void History::markRidesDeleted(const std::vector<std::string>& rideIds, const st
   {
     const std::lock_guard lock(shared->mutex);
     const std::string& whose = owner.empty() ? shared->userId : owner;
-    if (whose.empty()) return;  // no account knows them
     for (const std::string& id : rideIds) shared->library.markDeletedFor(whose, id);
     shared->dirty = true;
   }

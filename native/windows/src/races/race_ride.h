@@ -62,6 +62,7 @@ struct RaceOfRide {
   double nextSecond = 0;                         // of the race: when its texts are written anew
   std::optional<pv::social::RaceResult> finish;  // the rider is at the end
   double finishedAt = 0;                         // of the race, seconds
+  std::int32_t peopleAhead = 0;                  // at that moment
   RideFigures figures;                           // of the ride up to there
   bool past = false;                 // another finish has followed: there is nothing to say any more
   std::optional<RideBanner> result;  // takes the place of the banner at the finish

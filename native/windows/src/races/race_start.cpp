@@ -61,7 +61,7 @@ void RaceRide::orderTimeTrial(RaceStart& start) {
     offsets[slot.id] = slot.startOffsetS;
   for (const std::string& id : field) race_.startOffsets.push_back(offsets[id]);
   start.startOffsets.assign(race_.startOffsets.begin(), race_.startOffsets.end() - 1);
-  start.playerStartOffset = race_.riderStartOffset = race_.startOffsets.back();
+  race_.riderStartOffset = race_.startOffsets.back();
   race_.checks = TimeChecks(race_.stage->plan, rider_.imperial());
 }
 
@@ -162,7 +162,13 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
   if (race_.timeTrial()) ride.distanceM = 0;
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
   const bool raced = startField(start, road);
-  if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots, race_.riderStartOffset);
+  if (raced && race_.stage) {
+    race_.scoring.emplace(race_.stage->plan, *company_.bots);
+    // Who started earlier in a time trial is on the way, and may have passed checks.
+    company_.bots->runToEnd(race_.riderStartOffset, [&](double clock, const pv::tours::Times&) {
+      race_.scoring->step(*company_.bots, clock, {});
+    });
+  }
   log_.event("race-bots", pv::Json::object()
                               .set("category", start.category)
                               .set("seed", static_cast<double>(start.seed))

@@ -51,15 +51,9 @@ std::optional<double> StageScale::place(std::optional<double> routeM) const {
   return std::max(*routeM - startM, 0.0) * factor;
 }
 
-StageScoring::StageScoring(const pv::tours::StagePlan& plan, const pv::races::RaceBots& race,
-                           double riderStartS)
+StageScoring::StageScoring(const pv::tours::StagePlan& plan, const pv::races::RaceBots& race)
     : tracker_(plan, static_cast<int>(race.personas().size()) + 1),
-      scale_(plan.totalDistance, race.sim().finishDistance, race.startOffsetM()),
-      riderStartS_(riderStartS) {
-  if (riderStartS <= 0) return;
-  pv::races::RaceBots before = race;
-  before.runToEnd(riderStartS, [this](double now, const Times& positions) { track(now, positions, {}); });
-}
+      scale_(plan.totalDistance, race.sim().finishDistance, race.startOffsetM()) {}
 
 void StageScoring::track(double clock, const Times& others, std::optional<double> planM) {
   Times places;
@@ -69,7 +63,6 @@ void StageScoring::track(double clock, const Times& others, std::optional<double
 }
 
 void StageScoring::step(const pv::races::RaceBots& race, double clock, std::optional<double> riderM) {
-  if (clock < riderStartS_) return;
   track(clock, race.positions(), scale_.place(riderM));
 }
 

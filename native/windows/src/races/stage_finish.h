@@ -29,8 +29,7 @@ struct StageScale {
 // Who passes which check when, and the result at the finish.
 class StageScoring {
  public:
-  // The race as it stands at its start. riderStartS: when the rider comes in, which others have passed checks by then.
-  StageScoring(const pv::tours::StagePlan& plan, const pv::races::RaceBots& race, double riderStartS);
+  StageScoring(const pv::tours::StagePlan& plan, const pv::races::RaceBots& race);
 
   // Once for each second of the race. riderM: along its route; none before the rider's own start.
   void step(const pv::races::RaceBots& race, double clock, std::optional<double> riderM);
@@ -45,7 +44,6 @@ class StageScoring {
 
   pv::tours::StageTracker tracker_;
   StageScale scale_;
-  double riderStartS_;
 };
 
 std::vector<std::string> fieldIds(const std::vector<const pv::races::Persona*>& field);

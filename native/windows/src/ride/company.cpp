@@ -48,7 +48,6 @@ bool Company::startRace(const RaceStart& race, const pv::RouteLine& road) {
   setup.options = {race.fluidMotion, race.riderSizes, race.groupRide, race.fullMotion};
   bots = pv::races::RaceBots::create(cast_, road, setup);
   if (!bots) return false;
-  bots->fastForwardSeconds = race.playerStartOffset;
   bots->syncStartMs = race.startAtMs;
   bots->syncMode = race.hasStartAt;
   return true;

@@ -3,6 +3,7 @@
 #include <exception>
 #include <map>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "pv/base/file.h"
@@ -11,6 +12,7 @@
 #include "pv/world/files.h"
 #include "roads/your_roads.h"
 #include "toolbox/client_log.h"
+#include "toolbox/network.h"
 #include "toolbox/options.h"
 #include "worlds/store/store.h"
 #include "worlds/world_folders.h"
@@ -71,6 +73,8 @@ RoadHeights::~RoadHeights() {
 
 void RoadHeights::fill() {
   if (options_.offline) return;
+  if (!failed_.empty() && networkReturns() != returns_)
+    for (const std::string& id : std::exchange(failed_, {})) tried_.erase(id);
   const TerrainSource source = {options_.terrainBase, pv::joinPath(cacheRoot(options_), "terrain")};
   for (const RouteEntry& road : roads_.all()) {
     if (road.outdated || road.elevation != "none" || !tried_.insert(road.id).second) continue;
@@ -129,6 +133,9 @@ void RoadHeights::follow() {
         std::string(result.renewed ? "gpx-renewed" : "gpx-terrain") + (result.error.empty() ? "" : "-failed"),
         pv::Json::object().set("route", result.id).set("why", result.error));
     changed |= result.error.empty();
+    if (result.error.empty() || result.renewed) continue;
+    failed_.insert(result.id);
+    returns_ = networkReturns();
   }
   if (changed) roads_.reload();
 }

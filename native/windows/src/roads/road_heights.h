@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 #include <set>
 #include <stop_token>
@@ -20,7 +21,8 @@ class RoadHeights {
   RoadHeights(const Options& options, YourRoads& roads, ClientLog& log);
   ~RoadHeights();
 
-  void follow();  // once a frame on the start page: each road is tried once in a run
+  // Once a frame on the start page: each road is tried once in a run, and again when the network is back.
+  void follow();
 
   void askToStop();
   bool joinUntil(double nowSeconds) { return queue_.joinUntil(nowSeconds); }
@@ -35,6 +37,8 @@ class RoadHeights {
   struct Shared;
   std::shared_ptr<Shared> shared_;
   std::set<std::string> tried_, renewed_;
+  std::set<std::string> failed_;  // of those that were tried
+  std::uint32_t returns_ = 0;     // of the network, before the last of them
   std::stop_source stop_;
   JobQueue queue_{JobQueue::AtStop::drop};
 };

@@ -34,9 +34,8 @@ class RaceBots {
                                           const RaceSetup& setup);
 
   // --- set by the caller after create ---
-  double fastForwardSeconds = 0;  // run off at once in the first frame
-  double syncStartMs = 0;         // since 1970
-  bool syncMode = false;          // follows the wall clock; users don't disturb the riders
+  double syncStartMs = 0;  // since 1970
+  bool syncMode = false;   // follows the wall clock; users don't disturb the riders
   // The road under the user, by the metres of the route: where it begins, and how long one is there.
   struct Road {
     double beginsAtM = 0;
@@ -108,7 +107,6 @@ class RaceBots {
   std::vector<BodyFactors> looks_;
   std::vector<Shown> shown_;
   double accumulator_ = 0;  // race time that no tick has covered yet
-  bool fastForwardDone_ = false;
   std::optional<double> userFinishS_;
 };
 

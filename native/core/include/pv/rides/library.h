@@ -32,7 +32,8 @@ struct RideLibrary {
   std::vector<Json> rows() const;  // newest first
 
   void markDeletedHere(const std::string& id) { markDeletedFor(account, id); }
-  void markDeletedFor(const std::string& owner, const std::string& id);  // may be another account's ride
+  // May be another account's ride, or nobody's: then no account hears of it, and it only stays away.
+  void markDeletedFor(const std::string& owner, const std::string& id);
   void markDeletedOnAccount(const std::string& id);
   void deletesAcknowledged(const std::vector<std::string>& ids);
   void markSent(const std::string& id, const std::string& digest, const std::string& need);
