@@ -242,6 +242,15 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
   }
 }
 
+// Only the ride's end stopped it.
+TEST(ride_screens, whoRemovesHisStreamKeyWhileLiveCanStopTheStream) {
+  Rider rider;
+  const LiveView live{.hasKey = false, .state = LiveView::State::Live};
+  rider.frame.live = &live;
+  rider.open(Sheet::Pause);
+  EXPECT_TRUE(rider.shows("Stop the stream")) << rider.canvas.texts();
+}
+
 TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {
   Rider rider;
   const struct {
