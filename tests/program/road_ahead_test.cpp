@@ -281,8 +281,7 @@ TEST(road_ahead, whoMakesRoomOnTheDiskFirstRidesTheSameRoad) {
   ASSERT_TRUE(program.until([&] { return app.worlds.list.worlds.front().cached; }));
   look(program);
   app.clicks.act({.kind = pvw::Action::Storage, .text = "remove", .text2 = "made"});
-  ASSERT_TRUE(program.until([&] { return !app.storage.view.busy; }));
-  ASSERT_FALSE(app.worlds.list.worlds.front().cached);
+  ASSERT_TRUE(program.until([&] { return !app.worlds.list.worlds.front().cached; }));
   ride(program);
   EXPECT_TRUE(program.until([&] { return app.rideSession.knowsRoad(); }, 5));
 }

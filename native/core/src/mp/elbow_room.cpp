@@ -39,6 +39,7 @@ void makeElbowRoom(std::span<Neighbour> bunch, double seconds) {
       a.ahead -= yields * time * ofA * push.ahead, a.aside -= yields * time * ofA * push.aside;
       b.ahead += yields * time * ofB * push.ahead, b.aside += yields * time * ofB * push.aside;
     }
+    if (a.held) continue;
     const float left = std::min(-edge - a.lateral, 0.0f), right = std::max(edge - a.lateral, 0.0f);
     a.ahead = std::clamp(a.ahead * (1 - returns * time), -farthest, farthest);
     a.aside = std::clamp(a.aside * (1 - returns * time), std::max(left, -widest), std::min(right, widest));

@@ -94,6 +94,7 @@ struct AnalysisJob {
       const pv::RideMetrics metrics = file ? metricsOf(*file, rider) : pv::RideMetrics();
       if (metrics.valid) {
         outcome.results[request.rideId] = metrics;
+        if (!rider.ftpKnown) outcome.results[request.rideId].ftpUsedW = 0;  // the first one counts for it too
         if (request.onThisPc && request.imported && rider.ftpKnown) ofImports[request.rideId] = metrics;
         outcome.recordsChanged |=
             request.onThisPc && !request.imported && mendRecord(request.rideId, metrics);

@@ -199,7 +199,12 @@ void drawHeader(PageColumn& column) {
 
 void drawHome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
+  const UpdateState update = frame.catalog->updateState;
+  if (update == UpdateState::restarting) impl.interactive = false;  // until the program is back
   PageScroll page(impl);
+  if (update != UpdateState::none &&
+      contains(updateNoticePlace(impl, *frame.catalog), impl.pointerX, impl.pointerY))
+    impl.hitArea = UiRect();  // the notice's clicks are none on the roads below
   PageColumn column{ui, impl, frame, page, {}, 64 * s, impl.width - 128 * s, page.top()};
   column.grid = CardGrid::forWidth(column.width, s);
 

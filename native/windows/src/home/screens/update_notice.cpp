@@ -22,34 +22,41 @@ void drawRestart(Ui::Impl& impl) {
       middle, y + 56 * s, {.size = 17 * s, .maxWidth = most}, faded(ink, 0.7f), Align::Centre);
 }
 
+const TextEntry& lineOf(Ui::Impl& impl, const CatalogView& view) {
+  return impl.text(view.updateLine, {.size = 16 * impl.scale, .weight = 600, .maxWidth = 0.6f * impl.width});
+}
+
 }  // namespace
+
+UiRect updateNoticePlace(Ui::Impl& impl, const CatalogView& view) {
+  const float s = impl.scale, beside = view.updateState == UpdateState::downloading ? 30 : 272;
+  const float width = lineOf(impl, view).width + (36 + beside) * s;
+  return {(impl.width - width) / 2, impl.height - 62 * s, width, 46 * s};
+}
 
 void drawUpdateNotice(PageColumn& column) {
   Ui::Impl& impl = column.impl;
   const CatalogView& view = *column.frame.catalog;
   const UpdateState state = view.updateState;
+  if (state == UpdateState::none) return;
   if (state == UpdateState::restarting) return drawRestart(impl);
-  const bool running = state == UpdateState::downloading, ready = state == UpdateState::ready;
-  if (!running && !ready) return;
 
   const float s = impl.scale;
-  const TextEntry& text =
-      impl.text(view.updateLine, {.size = 16 * s, .weight = 600, .maxWidth = 0.6f * impl.width});
-  const float width = text.width + (36 + (running ? 30 : 0) + (ready ? 272 : 0)) * s;
-  const UiRect pill{(impl.width - width) / 2, impl.height - 62 * s, width, 46 * s};
+  const UiRect pill = updateNoticePlace(impl, view);
   impl.foot = 62 * s;
   constexpr Colour warm{0.161f, 0.129f, 0.122f, 0.97f};
   impl.fillRoundRect(pill, 23 * s, warm);
   impl.strokeInside(pill, 23 * s, faded(accent, 0.35f), std::max(s, 1.0f));
   const float middle = pill.y + pill.h / 2;
   float x = pill.x + 18 * s;
-  if (running) {
+  if (state == UpdateState::downloading) {
     impl.spinner(x + 10 * s, middle, 9 * s, ink);
     x += 30 * s;
   }
+  const TextEntry& text = lineOf(impl, view);
   impl.drawMiddle(text, x, middle, accent);
   const UiRect button{x + text.width + 14 * s, pill.y + 5 * s, 258 * s, 36 * s};
-  if (ready && impl.button("Restart and update", button, ButtonStyle::Primary))
+  if (state == UpdateState::ready && impl.button("Restart and update", button, ButtonStyle::Primary))
     column.ui.post(Action::RestartAndUpdate);
 }
 

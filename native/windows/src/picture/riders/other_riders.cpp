@@ -114,12 +114,16 @@ void OtherRiders::spread(const pv::Ride& ride, const DrawnCompany& company, cons
   for (std::size_t i = 0; i < riders.size(); ++i) {
     pv::mp::Rider& rider = riders[i];
     Moving& moving = movingOf(rider, company, model);
-    joined |= !std::exchange(moving.spread, true);
+    const bool seen = std::exchange(moving.spread, true);
+    joined |= !seen;
+    moving.place.held = seen;  // nobody jumps aside because another comes into sight
     rider.lateral += wander(moving.who, moving.seconds);
     moving.place.distance = rider.distance, moving.place.lateral = rider.lateral;
     bunch[i + 1] = moving.place;
   }
   constexpr int settled = 80;  // steps until a bunch that has just appeared is at rest
+  if (!joined)
+    for (pv::mp::Neighbour& place : bunch.subspan(1)) place.held = false;
   for (int i = joined ? settled : 1; i > 0; --i) pv::mp::makeElbowRoom(bunch, joined ? 0.05 : seconds);
   for (std::size_t i = 0; i < riders.size(); ++i) {
     const pv::mp::Neighbour& place = bunch[i + 1];

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kit/kit_shelf.h"
+#include "picture/texture_registry.h"
 #include "platform/error.h"
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
@@ -69,6 +70,7 @@ bool isFlatColour(std::span<const std::uint8_t> rgba) {
 
 CaptureRun::~CaptureRun() {
   if (target_) app_.ui.releaseTarget();
+  sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
 }
 
 bool CaptureRun::startRenderer() {

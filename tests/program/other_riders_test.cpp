@@ -1,0 +1,44 @@
+#include "picture/riders/other_riders.h"
+
+#include <cmath>
+
+#include "program/renderer_setup.h"
+#include "pv/ride/ride_camera.h"
+#include "pv/rider/model.h"
+#include "support.h"
+
+namespace {
+
+// A bunch around the user changes its lines all the time; every second another rider comes into sight far ahead.
+TEST(other_riders, nobodyJumpsWhenAnotherComesIntoSight) {
+  pv::SceneData stage;
+  stage.roadLine.positions = {{0, 0, 0}, {1000, 0, 0}};
+  stage.roadLine.measure();
+  pv::RiderModel model;
+  pvw::OtherRiders others;
+  const pvw::PictureSwitches switches = pvw::pictureSwitches({});
+  const pv::RideCamera camera;
+  pv::Ride ride;
+  ride.distanceM = 100;
+  std::vector<pv::mp::Rider> riders(10);
+  std::vector<float> before;
+  for (int frame = 0; frame < 600; ++frame) {
+    const float seconds = static_cast<float>(frame) / 60;
+    if (frame % 60 == 59) riders.push_back({.id = frame, .distance = 400});
+    for (std::size_t i = 0; i < 10; ++i) {
+      const auto number = static_cast<float>(i);
+      riders[i].id = static_cast<std::int32_t>(i);
+      riders[i].distance = 94 + 1.2f * number + 2 * std::sin(0.3f * seconds + number);
+      riders[i].lateral = 0.8f * std::sin(0.4f * seconds + 2 * number);
+    }
+    const pvw::DrawnCompany company = {riders, {}, nullptr, 0, nullptr};
+    others.step(model, stage, {ride, camera, company, 1 / 60.0, seconds, switches});
+    ASSERT_EQ(others.riders.size(), riders.size());
+    for (std::size_t i = 0; i < before.size(); ++i)
+      ASSERT_NEAR(others.riders[i].lateral, before[i], 0.1f) << "rider " << i << " in frame " << frame;
+    before.clear();
+    for (const pv::mp::Rider& rider : others.riders) before.push_back(rider.lateral);
+  }
+}
+
+}  // namespace
