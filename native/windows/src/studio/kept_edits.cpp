@@ -406,8 +406,7 @@ std::string keptEditsPath(const std::string& folder, const std::string& worldId)
 
 void forgetEdits(const std::string& worldId) {
   const std::string folder = draftsFolder();
-  for (const std::string& name :
-       {pv::edits::draftFileName(worldId), pv::edits::draftBaseFileName(worldId)})
+  for (const std::string& name : {pv::edits::draftFileName(worldId), pv::edits::draftBaseFileName(worldId)})
     removeRiderFileAt(pv::joinPath(folder, name));
   removeRiderFileAt(keptEditsPath(folder, worldId));
 }
