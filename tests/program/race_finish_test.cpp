@@ -113,12 +113,12 @@ struct StageRide : Clock, Racer {
 
 // Three people in a race of the service, each at a PC of his own.
 struct ThreeInARace : Clock {
-  ThreeInARace() {
+  explicit ThreeInARace(float strongestW = 300) {
     for (std::size_t i = 0; i < racers.size(); ++i) {
       Racer& one = racers[i];
       one.roads.push_back(support::straightStage(4000));
       one.ridden.begin({.road = "flat"});
-      one.ride.powerW = 300 - 40 * static_cast<float>(i);
+      one.ride.powerW = strongestW - 40 * static_cast<float>(i);
       one.options.commentary = 1;
       one.company.roomRiders = [this, i](const pv::Ride&, float, double, std::vector<pv::mp::Rider>& riders) {
         for (std::size_t other = 0; other < racers.size(); ++other)
@@ -173,6 +173,17 @@ TEST(race_finish, whoStartedEarlierCountsAtATimeCheck) {
     passed = stage.race.view().noticeText;
   }
   EXPECT_NE(passed.find(" of 10 "), std::string::npos) << passed;
+}
+
+// Who had others between himself and the simulated winner never heard of him.
+TEST(race_finish, theWinnerIsToldToThoseWhoStillRide) {
+  support::TemporaryHome home;
+  ThreeInARace three(200);
+  three.pass(600);
+  for (const Racer& one : three.racers) {
+    const auto& told = one.race.commentary.engine()->speaker().history();
+    EXPECT_EQ(std::ranges::count(told, "winner", &pv::commentary::Utterance::topic), 1);
+  }
 }
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.

@@ -156,10 +156,10 @@ double Engine::leadOver(const Riders& others, int rider) const {
 }
 
 std::vector<Utterance> Engine::update(double now, const races::Positions& positions, const States& states,
-                                      const Watts& watts, const FinishTimes& finishTimes, int peopleAhead) {
+                                      const Watts& watts, const FinishTimes& finishTimes, int peopleHome) {
   winner_ = -1;
   breakEnded_ = false;
-  noteFinishes(now, finishTimes, peopleAhead);
+  noteFinishes(now, finishTimes, peopleHome);
   lookAt(now, positions, states);
   count(watts);
   if (!startSaid_ && now >= 3) {
@@ -184,7 +184,7 @@ std::vector<Utterance> Engine::update(double now, const races::Positions& positi
 }
 
 // Who has finished since the last second, in the order of the line.
-void Engine::noteFinishes(double now, const FinishTimes& finishTimes, int peopleAhead) {
+void Engine::noteFinishes(double now, const FinishTimes& finishTimes, int peopleHome) {
   const auto timeOf = [&](int rider) { return *finishTimes[static_cast<std::size_t>(rider)]; };
   Riders crossed;
   for (int rider = 0; rider < static_cast<int>(finishTimes.size()); ++rider)
@@ -194,7 +194,7 @@ void Engine::noteFinishes(double now, const FinishTimes& finishTimes, int people
   if (crossed.empty()) return;
   std::ranges::stable_sort(crossed, {}, timeOf);
   std::erase(finishOrder_, -1);
-  finishOrder_.insert(finishOrder_.begin(), static_cast<std::size_t>(peopleAhead), -1);
+  finishOrder_.insert(finishOrder_.begin(), static_cast<std::size_t>(peopleHome), -1);
   finishOrder_.insert(finishOrder_.end(), crossed.begin(), crossed.end());
 }
 

@@ -42,11 +42,11 @@ std::size_t RaceCommentary::lineCount() const {
   return pack_ ? pack_->lines.size() : 0;
 }
 
-void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double> riderM, int peopleAhead) {
+void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double> riderM, int peopleHome) {
   if (!engine_) return;
   const pv::commentary::Moment moment = pv::commentary::momentOf(race, riderM);
   for (const auto& line : engine_->update(race.sim().raceTime, moment.positions, moment.states, moment.watts,
-                                          moment.finishTimes, peopleAhead)) {
+                                          moment.finishTimes, peopleHome)) {
     for (const auto& turn : line.turns) {
       const auto voice = pack_->voices.find(turn.voice);
       waiting_.push_back(
