@@ -78,6 +78,7 @@ void RoadHeights::fill() {
   const TerrainSource source = {options_.terrainBase, pv::joinPath(cacheRoot(options_), "terrain")};
   for (const RouteEntry& road : roads_.all()) {
     if (road.outdated || road.elevation != "none" || !tried_.insert(road.id).second) continue;
+    returns_ = networkReturns();
     log_.event("gpx-terrain-start", pv::Json::object().set("route", road.id));
     queue_.post([shared = shared_, id = road.id, name = road.name, folder = routesFolder(), source,
                  stop = stop_.get_token()] {
@@ -133,9 +134,7 @@ void RoadHeights::follow() {
         std::string(result.renewed ? "gpx-renewed" : "gpx-terrain") + (result.error.empty() ? "" : "-failed"),
         pv::Json::object().set("route", result.id).set("why", result.error));
     changed |= result.error.empty();
-    if (result.error.empty() || result.renewed) continue;
-    failed_.insert(result.id);
-    returns_ = networkReturns();
+    if (!result.error.empty() && !result.renewed) failed_.insert(result.id);
   }
   if (changed) roads_.reload();
 }
