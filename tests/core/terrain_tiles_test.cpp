@@ -117,6 +117,14 @@ TEST(terrain_tiles, aRoadWithoutHeightsGetsThemAndKeepsItsName) {
   EXPECT_EQ(fill(id), "The route crosses 601 terrain tiles (the limit is 600).");
   EXPECT_TRUE(model.asked.empty());
   EXPECT_EQ(fill("gpx-0000000000000000"), "The route's file is missing.");
+
+  const std::string deleted = add(track("", 2100, 2250));
+  const auto meanwhile = [&](const TerrainTileKey& key) {
+    (void)pv::deleteRoute(routes, deleted);
+    return model(key);
+  };
+  EXPECT_THROW(pv::fillRouteElevation(routes, deleted, meanwhile), pv::GpxError);
+  EXPECT_FALSE(pv::loadRouteSummary(routes, deleted)) << "it is back, without its file";
 }
 
 }  // namespace

@@ -41,6 +41,14 @@ TEST(lettering, other_scripts_come_from_the_other_files_of_the_face) {
   EXPECT_NE(cyrillic, missing);
 }
 
+TEST(lettering, what_the_face_lacks_comes_from_another_one) {
+  const auto lettering = Lettering::pick("Fira Sans Condensed Black", 900, 64);
+  ASSERT_TRUE(lettering);
+  std::vector<std::uint8_t> accent(64 * 64);
+  lettering->draw("\u0301", 0, 32, 56, accent, 64);
+  EXPECT_GT(*std::ranges::max_element(accent), 200);
+}
+
 TEST(lettering, a_missing_face_has_a_stand_in_of_its_kind) {
   const auto narrow = Lettering::pick("Bahnschrift Condensed", 700, 100),
              plain = Lettering::pick("Arial", 700, 100);

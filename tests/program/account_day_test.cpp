@@ -187,6 +187,9 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   const pvw::WorkoutShelf& shelf = day.app->services.workouts.shelf;
   day.app->services.workouts.selectWorkout(shelf.workoutRows.at(0).id);
   ASSERT_FALSE(shelf.selectedWorkoutId.empty());
+  const auto drag = [&] { return day.app->pace.kept.cda; };
+  day.app->ui.post({.kind = pvw::Action::Pace, .text = "cda", .value = -0.05});
+  ASSERT_TRUE(day.program->until([&] { return drag() < 0.3; }));
   day.app->rider.chooseUnits(true);
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(isThere(""));
@@ -198,12 +201,14 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_EQ(lands.size(), 0u);
   EXPECT_FALSE(workoutIsBegun());
   EXPECT_EQ(shelf.selectedWorkoutId, "");
+  EXPECT_EQ(drag(), 0.32);
   EXPECT_FALSE(day.app->rider.imperial());
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Ada"));
   EXPECT_EQ(resumes(), 3000);
   EXPECT_EQ(lands.size(), 1u);
   EXPECT_TRUE(workoutIsBegun());
+  EXPECT_EQ(drag(), 0.27);
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
 }
 

@@ -88,6 +88,20 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
 }
 
+// In the picture of that moment nobody was near.
+TEST(behind_the_line, theOthersComeAlong) {
+  support::TemporaryHome home;
+  RoadRide ride({"here", "there"});
+  ride.nextStage(State::ready);
+  pvw::App& app = *ride.app;
+  app.company.roomRiders = [](const pv::Ride& now, float, double, auto& riders) {
+    riders.push_back({.distance = static_cast<float>(now.distanceM) + 5});
+  };
+  while (app.road.world() == "here") ride.pass(0.05);
+  ASSERT_EQ(app.company.riders.size(), 1u);
+  EXPECT_NEAR(app.company.riders[0].distance, app.rideState.distanceM + 5, 0.1);
+}
+
 // Joining two stages took a graphics card.
 TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   support::TemporaryHome home;

@@ -8,6 +8,7 @@
 #include "live/stream_run.h"
 #include "live/stream_settings.h"
 #include "platform/clock.h"
+#include "program_driver.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "standin/standin.h"
@@ -83,6 +84,16 @@ TEST(live, whatARefusalSays) {
     const auto failed = [](const pvw::StreamProgress& now) { return now.state == State::Failed; };
     EXPECT_EQ(streamTo(addressOf(server), failed).message, row.message);
   });
+}
+
+// Its sign only went from the screen, and the rider believed that he was on the air.
+TEST(live, whoRidesIsToldThatTheStreamIsOver) {
+  const support::TemporaryHome home;
+  const support::Server server("rtmp_server.py", {"--refuse", "the-key-1234"});
+  support::ProgramDriver program(
+      {"--offline", "--stream-key", "the-key-1234", "--stream-url", addressOf(server)});
+  program.app->live.start();
+  EXPECT_TRUE(program.sees("Livestream refused the stream key (NetStream.Publish.BadName)"));
 }
 
 // It said "Reconnecting" for two minutes, and then that the connection was lost.

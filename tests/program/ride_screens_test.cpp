@@ -120,6 +120,14 @@ TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   take();
   EXPECT_EQ(posted.size(), 3u);
   EXPECT_TRUE(rider.shows("200 W"));
+
+  rider.ui.pointerButton(true, left + length / 4, y);  // a click within one slow frame
+  rider.ui.pointerButton(false, left + length / 4, y);
+  rider.draw();
+  rider.draw();
+  take();
+  EXPECT_EQ(posted.back(), 150);
+  EXPECT_TRUE(rider.shows("200 W"));
 }
 
 TEST(ride_screens, aRideEndsAsItDeserves) {
@@ -232,6 +240,15 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
                                   : "Resume ride:5 Finish ride:6 Camera:15 Units:19 Fullscreen:18 "
                                     "Keyboard shortcuts: Report a problem: Quit Pelvantir:20 ");
   }
+}
+
+// Only the ride's end stopped it.
+TEST(ride_screens, whoRemovesHisStreamKeyWhileLiveCanStopTheStream) {
+  Rider rider;
+  const LiveView live{.hasKey = false, .state = LiveView::State::Live};
+  rider.frame.live = &live;
+  rider.open(Sheet::Pause);
+  EXPECT_TRUE(rider.shows("Stop the stream")) << rider.canvas.texts();
 }
 
 TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {

@@ -104,10 +104,19 @@ TEST(road_heights, comeInTheSameRunOnceTheNetworkIsBack) {
   ASSERT_TRUE(support::within(failed));
   server.forgetQueue();
   pvw::noteNetwork(pvw::Answered::yes);
-  EXPECT_TRUE(support::within([&] {
+  const auto climbs = [&] {
     heights.follow();
     return scene.roads.all()[0].elevation == "terrain";
-  }));
+  };
+  EXPECT_TRUE(support::within(climbs));
+
+  // Deleted by mistake, and added again.
+  ASSERT_TRUE(pv::deleteRoute(pvw::routesFolder(), scene.id));
+  scene.roads.reload();
+  heights.follow();
+  pv::importRouteFile(pvw::routesFolder(), scene.home.file("a.gpx"), 2);
+  scene.roads.reload();
+  EXPECT_TRUE(support::within(climbs));
 }
 
 // The page said "+113 m", and the ride was level: its world had been made before the heights came.

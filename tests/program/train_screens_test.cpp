@@ -75,11 +75,14 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   scene.type("  Hill repeats ");
   scene.press("+  Steady");
   scene.press("+5");  // the new block's power
+  scene.press("+  Free ride");
+  scene.key(platform::keyEnter);  // another one
+  scene.act();
   scene.press("Save");
   ASSERT_EQ(scene.workouts.shelf.workoutRows.front().title, "Hill repeats");
   const WorkoutRow saved = scene.workouts.shelf.workoutRows.front();
   EXPECT_EQ(saved.source, 0);
-  ASSERT_EQ(saved.lines.size(), 4u);
+  ASSERT_EQ(saved.lines.size(), 6u);
   EXPECT_NE(saved.lines[2].left.find("75 %"), std::string::npos)
       << saved.lines[2].left;  // before the cool-down
 
@@ -184,17 +187,20 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
   scene.type("Spring");
   scene.press("FTP test · 20 minutes");
   scene.press("Endurance 60 min");
+  scene.key(platform::keyEnter);  // the same again
+  scene.act();
   scene.press("+7");
   scene.press("Save");
   const auto own = std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own);
   ASSERT_NE(own, scene.workouts.planShelf.planRows.end());
-  ASSERT_EQ(own->entries.size(), 2u);
+  ASSERT_EQ(own->entries.size(), 3u);
   EXPECT_EQ(own->entries[0].day, 1);
-  EXPECT_EQ(own->entries[1].day, 9);  // the day after, and a week
+  EXPECT_EQ(own->entries[2].workoutIndex, own->entries[1].workoutIndex);
+  EXPECT_EQ(own->entries[2].day, 10);  // the day after, and a week
 
   scene.press("Spring");
   scene.press("Start this plan today");
-  EXPECT_TRUE(scene.canvas.placeOf("Day 1 of 9 · week 1")) << scene.canvas.texts();
+  EXPECT_TRUE(scene.canvas.placeOf("Day 1 of 10 · week 1")) << scene.canvas.texts();
   scene.press("Delete this plan");
   scene.press("Delete plan");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
@@ -248,7 +254,12 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   scene.press("Pace coach on this road");
   scene.press("Edit the power at every gradient");
   scene.press("+");  // of the steepest: not on this road
-  EXPECT_EQ(scene.pace.pacing().exact.size(), 1u);
+  ASSERT_EQ(scene.pace.pacing().exact.size(), 1u);
+  const double once = scene.pace.pacing().exact.begin()->second;
+  scene.key(platform::keyEnter);  // took the first step back
+  scene.act();
+  ASSERT_EQ(scene.pace.pacing().exact.size(), 1u);
+  EXPECT_EQ(scene.pace.pacing().exact.begin()->second, once + 5);
 
   PacePlanState again(scene.rider);
   again.open(scene.home.path());

@@ -136,6 +136,29 @@ TEST(typing, aFormIsGoneThroughWithEnter) {
   EXPECT_EQ(saved.front().kind, Action::SaveProfile);
 }
 
+// It types faster than frames are drawn: the password stood in the open, behind the address.
+TEST(typing, aPasswordManagerFillsTheForm) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  program.app->ui.openSheet(Sheet::SignIn);
+  program.turns(3);
+  const auto happen = [&](std::string_view text, int key) {
+    for (const char unit : text)
+      program.window->happen({.kind = ProgramDriver::Kind::Character, .unit = static_cast<char16_t>(unit)});
+    program.window->happen({.kind = ProgramDriver::Kind::KeyDown, .key = key});
+  };
+  happen("ada@example.org", platform::keyTab);
+  happen("secret", platform::keyEnter);
+  std::vector<pvw::UiAction> asked;
+  for (int i = 0; i < 5 && asked.empty(); ++i) {
+    program.turn();
+    asked = std::exchange(program.app->ui.actions, {});
+  }
+  ASSERT_EQ(asked.size(), 1u);
+  EXPECT_EQ(asked.front().text + " " + asked.front().text2, "ada@example.org secret");
+}
+
 // A button that the pointer touched had the keyboard: what was typed after a refusal went nowhere.
 TEST(typing, aRefusalLeavesTheKeyboardInTheField) {
   const support::TemporaryHome home;

@@ -191,6 +191,18 @@ TEST(ui_navigation, focusGoesRoundAndComesBackToTheRow) {
   EXPECT_EQ(driver.ui.impl->focusId, 0);
 }
 
+TEST(ui_navigation, afterADialogTheFocusIsWhereItWasOnALongPage) {
+  for (const auto& [page, focus] : {std::pair{Page::Groups, 2}, {Page::Route, 0}}) {  // "Enter rides"
+    support::UiDriver driver(screens());
+    driver.ui.page = page;
+    driver.draw();
+    driver.key(platform::keyTab, true);
+    driver.key(platform::keyF1);
+    driver.key(keyEscape);
+    EXPECT_EQ(driver.ui.impl->focusId, focus);
+  }
+}
+
 TEST(ui_navigation, rideKeysHoldTheSimulatedPower) {
   support::UiDriver driver(screens());
   driver.ui.page = Page::Ride;

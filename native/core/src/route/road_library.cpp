@@ -210,9 +210,11 @@ Json fillRouteElevation(const std::string& routes, std::string_view id, const Te
     height = std::round(height * 10) / 10;  // as every later load reads them
     stored.push(height);
   }
-  const Json older = loadRouteSummary(routes, id);
-  const ImportedRoute route = importGpxRoute(textOf(gpx), jsonStringOr(older["name"], fallbackName), heights);
+  const ImportedRoute route = importGpxRoute(textOf(gpx), fallbackName, heights);
   if (route.elevation != ElevationSource::terrain) throw GpxError("The file has elevation; nothing to fill.");
+  // Read last: the rider may rename or delete the road meanwhile.
+  const Json older = loadRouteSummary(routes, id);
+  if (!older) throw GpxError("The route's file is missing.");
   const Json summary = summaryOf(route, older);
   const std::string folder = roadFolder(routes, id);
   if (!writeJsonAtomically(joinPath(folder, terrainFile), stored) ||

@@ -24,11 +24,14 @@ CrashSlots slots;
 std::atomic<pid_t> crashingThread = 0;
 thread_local std::uint32_t hookCode = 0;  // why this thread calls abort
 
-// A stack of its own for the handler, and where the thread's real one ends.
+// Where this thread's stack ends. No members of ThreadStack: a thread that has none would make it in the handler, with
+// memory that the crash may hold locked.
+thread_local std::uintptr_t guardStart = 0, guardEnd = 0;
+
+// A stack of its own for the handler.
 struct ThreadStack {
   static constexpr std::size_t bytes = 65536;
   void* handlerStack = MAP_FAILED;
-  std::uintptr_t guardStart = 0, guardEnd = 0;
 
   void prepare() {
     if (handlerStack != MAP_FAILED) return;
@@ -68,7 +71,7 @@ std::uint32_t codeOf(int signal, const siginfo_t& info) {
   const auto address = reinterpret_cast<std::uintptr_t>(info.si_addr);
   switch (signal) {
     case SIGSEGV:
-      return address >= threadStack.guardStart && address < threadStack.guardEnd ? 0xC00000FD : 0xC0000005;
+      return address >= guardStart && address < guardEnd ? 0xC00000FD : 0xC0000005;
     case SIGBUS:
       return 0xC0000006;
     case SIGILL:

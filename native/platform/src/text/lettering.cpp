@@ -83,17 +83,25 @@ std::u32string characters(std::string_view text) {
   return out;
 }
 
+// The heaviest installed face that has a character.
+Pattern faceFor(char32_t character) {
+  Pattern wanted(FcPatternCreate(), FcPatternDestroy);
+  FcCharSet* const needed = FcCharSetCreate();
+  FcCharSetAddChar(needed, character);
+  FcPatternAddCharSet(wanted.get(), FC_CHARSET, needed);
+  FcCharSetDestroy(needed);
+  FcPatternAddInteger(wanted.get(), FC_WEIGHT, FC_WEIGHT_BLACK);
+  FcDefaultSubstitute(wanted.get());
+  FcResult result = FcResultNoMatch;
+  return {FcFontMatch(fontConfig(), wanted.get(), &result), FcPatternDestroy};
+}
+
 class FreeTypeLettering final : public Lettering {
  public:
   FreeTypeLettering(std::string name, const std::vector<std::string>& files, int emPixels)
       : name_(std::move(name)), em_(emPixels) {
     if (FT_Init_FreeType(&library_) != 0) return;
-    for (const std::string& file : files) {
-      FT_Face face = nullptr;
-      if (FT_New_Face(library_, file.c_str(), 0, &face) != 0) continue;
-      FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(em_));
-      faces_.push_back(face);
-    }
+    for (const std::string& file : files) open(file, 0);
   }
   ~FreeTypeLettering() override { FT_Done_FreeType(library_); }
   FreeTypeLettering(const FreeTypeLettering&) = delete;
@@ -135,16 +143,30 @@ class FreeTypeLettering final : public Lettering {
   }
 
  private:
+  void open(const std::string& file, int index) const {
+    FT_Face face = nullptr;
+    if (FT_New_Face(library_, file.c_str(), index, &face) != 0) return;
+    FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(em_));
+    faces_.push_back(face);
+  }
+
+  // Names come in more scripts than one face has. Those that join their letters from right to left stay out: one
+  // glyph behind the other they would be no words.
+  FT_Face faceWith(char32_t character) const {
+    const auto has = [&](FT_Face face) { return FT_Get_Char_Index(face, character) != 0; };
+    auto found = std::ranges::find_if(faces_, has);
+    if (found == faces_.end() && !(character >= 0x590 && character < 0x900)) {
+      if (const Pattern other = faceFor(character))
+        open(patternText(other.get(), FC_FILE), number(other.get(), FC_INDEX, 0));
+      found = std::ranges::find_if(faces_, has);
+    }
+    return found == faces_.end() ? faces_[0] : *found;
+  }
+
   template <typename Use>
   void eachGlyph(std::string_view text, FT_Int32 flags, Use use) const {
     for (const char32_t character : characters(text)) {
-      FT_Face face = faces_[0];
-      for (FT_Face other : faces_) {
-        if (FT_Get_Char_Index(other, character) != 0) {
-          face = other;
-          break;
-        }
-      }
+      const FT_Face face = faceWith(character);
       if (FT_Load_Char(face, character, flags | FT_LOAD_NO_HINTING) != 0) continue;
       use(face->glyph,
           static_cast<int>(std::lround(static_cast<double>(face->glyph->linearHoriAdvance) / 65536)));
@@ -154,7 +176,7 @@ class FreeTypeLettering final : public Lettering {
   std::string name_;
   int em_;
   FT_Library library_ = nullptr;
-  std::vector<FT_Face> faces_;  // freed with the library
+  mutable std::vector<FT_Face> faces_;  // freed with the library; grows by those that a text needs
 };
 
 }  // namespace

@@ -212,7 +212,10 @@ void History::takeAnalysis(const std::optional<AnalysisOutcome>& outcome) {
   shelves.failedLast = found.failedLast;
   shelves.files.refused.insert(found.refused.begin(), found.refused.end());
   shelves.files.failed.insert(found.unusable.begin(), found.unusable.end());
-  for (const auto& [id, metrics] : found.results) shelves.files.known.insert_or_assign(id, metrics);
+  for (const auto& [id, metrics] : found.results) {
+    shelves.files.known.insert_or_assign(id, metrics);
+    shelves.asked.erase(id);  // a first FTP asks for it again, and at once
+  }
   std::erase_if(shelves.queue, [&](const MadeRideList::File& file) {  // or the next turn would fetch it again
     return found.results.contains(file.rideId) || shelves.files.refused.contains(file.rideId) ||
            shelves.files.failed.contains(file.rideId);

@@ -91,7 +91,8 @@ void History::fetchRideFile(const RideRow& row) {
         return bytes.value_or(pv::Bytes());
       },
       [this, id = row.id, isStream = row.imported](const std::optional<pv::Bytes>& bytes) {
-        if (log.detail.rideId == id) takeRideFile(bytes.value_or(pv::Bytes()), isStream);
+        if (log.detail.rideId == id && !log.detail.chartsReady)
+          takeRideFile(bytes.value_or(pv::Bytes()), isStream);
       });
 }
 

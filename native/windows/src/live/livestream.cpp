@@ -86,6 +86,7 @@ void Livestream::endWhatIsOver(double now) {
     streaming_ = false;
     tap_.reset();
     say("live-failed", progress.message);
+    ui_.tell(progress.message);  // he rides, and believes that he is on the air
   } else if (stopAfterSeconds_ > 0 && progress.liveSince > 0 &&
              now - progress.liveSince >= stopAfterSeconds_) {
     stop("time (--stream-seconds)");

@@ -1,5 +1,6 @@
 #include "program/input_router.h"
 
+#include "platform/keys.h"
 #include "program/app.h"
 #include "program/events/open_file.h"
 #include "program/key_watch.h"
@@ -79,13 +80,20 @@ void pump(App& app) {
 
 void takeInput(App& app) {
   pump(app);
-  WindowEvent event;
-  while (!app.window.waitingInput.empty()) {
-    event = std::move(app.window.waitingInput.front());
-    app.window.waitingInput.pop_front();
+  std::deque<WindowEvent>& waiting = app.window.waitingInput;
+  for (WindowEvent event;;) {
+    if (!waiting.empty()) {
+      event = std::move(waiting.front());
+      waiting.pop_front();
+    } else if (!app.window->next(event)) {
+      break;
+    }
+    const bool leavesField = event.kind == Kind::KeyDown && app.ui.editTarget() &&
+                             (event.key == platform::keyTab || event.key == platform::keyEnter);
     take(app, event);
+    // The next field has the keyboard from the next frame on. A password manager types faster than that.
+    if (leavesField) break;
   }
-  while (app.window->next(event)) take(app, event);
   reportDroppedKeys(app);
 }
 

@@ -173,6 +173,7 @@ void takeLoadedWorld(App& app) {
 
 void showLoadFailure(App& app) {
   app.worldLoad.join();
+  app.nextRenderer = nullptr;
   app.worldLoad.setState(WorldLoadState::failureShown);
   if (app.worldLoad.status().error.empty()) app.worldLoad.setError("The world could not be loaded.");
   for (const std::string& text : app.errors.all()) app.log.error(text);

@@ -75,10 +75,12 @@ void RoadHeights::fill() {
   if (options_.offline) return;
   if (!failed_.empty() && networkReturns() != returns_)
     for (const std::string& id : std::exchange(failed_, {})) tried_.erase(id);
+  std::erase_if(tried_, [&](const std::string& id) { return roads_.find(id) < 0; });  // it may be added again
   const TerrainSource source = {options_.terrainBase, pv::joinPath(cacheRoot(options_), "terrain")};
   for (const RouteEntry& road : roads_.all()) {
     if (road.outdated || road.elevation != "none" || !tried_.insert(road.id).second) continue;
     log_.event("gpx-terrain-start", pv::Json::object().set("route", road.id));
+    returns_ = networkReturns();
     queue_.post([shared = shared_, id = road.id, name = road.name, folder = routesFolder(), source,
                  stop = stop_.get_token()] {
       const auto say = [&](std::string status) {
@@ -133,9 +135,7 @@ void RoadHeights::follow() {
         std::string(result.renewed ? "gpx-renewed" : "gpx-terrain") + (result.error.empty() ? "" : "-failed"),
         pv::Json::object().set("route", result.id).set("why", result.error));
     changed |= result.error.empty();
-    if (result.error.empty() || result.renewed) continue;
-    failed_.insert(result.id);
-    returns_ = networkReturns();
+    if (!result.error.empty() && !result.renewed) failed_.insert(result.id);
   }
   if (changed) roads_.reload();
 }

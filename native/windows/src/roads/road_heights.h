@@ -38,7 +38,7 @@ class RoadHeights {
   std::shared_ptr<Shared> shared_;
   std::set<std::string> tried_, renewed_;
   std::set<std::string> failed_;  // of those that were tried
-  std::uint32_t returns_ = 0;     // of the network, before the last of them
+  std::uint32_t returns_ = 0;     // of the network, when the last one was tried
   std::stop_source stop_;
   JobQueue queue_{JobQueue::AtStop::drop};
 };

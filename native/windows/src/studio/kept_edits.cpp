@@ -108,7 +108,8 @@ void KeptEdits::askServer(const EditorWorld& world, const std::string& session, 
     found.error = noConnection;
   } else if (answer.absent()) {
     found.error = "This world cannot be edited.";
-    static_cast<void>(pv::moveAside(draftPath(world)));  // or the Studio would offer to go on with it for good
+    // Or the Studio would offer to go on with it for good. A stranger may be told the same of a private world.
+    if (!session.empty()) static_cast<void>(pv::moveAside(draftPath(world)));
   } else if (!answer.ok()) {
     found.error = answer.message;
   } else if (!answer.body["canEdit"].asBool().value_or(false)) {
@@ -405,8 +406,7 @@ std::string keptEditsPath(const std::string& folder, const std::string& worldId)
 
 void forgetEdits(const std::string& worldId) {
   const std::string folder = draftsFolder();
-  for (const std::string& name :
-       {pv::edits::draftFileName(worldId), pv::edits::draftBaseFileName(worldId)})
+  for (const std::string& name : {pv::edits::draftFileName(worldId), pv::edits::draftBaseFileName(worldId)})
     removeRiderFileAt(pv::joinPath(folder, name));
   removeRiderFileAt(keptEditsPath(folder, worldId));
 }

@@ -44,12 +44,18 @@ void apply(bool& value, Set set) {
   if (set != Set::Keep) value = set == Set::On;
 }
 
+// After the last sheet. On a long page the first widget may be out of sight; elsewhere Enter is for that.
+void focusAsBefore(Ui& ui) {
+  const PageRecord& page = pageOf(ui);
+  if (page.scrolls || page.hasFirst) ui.impl->focusId = ui.at(ui.page).focus;
+}
+
 }  // namespace
 
 void go(Ui& ui, Page page, Way way) {
   Ui::Impl& impl = *ui.impl;
   if (page == Page::HomeAgain) page = Page::Home;
-  ui.at(ui.page).focus = impl.focusId;
+  if (ui.sheets.empty()) ui.at(ui.page).focus = impl.focusId;
   if (page != ui.page) ui.at(page).from = ui.page;
   ui.page = page;
   ui.sheets.clear();
@@ -136,6 +142,7 @@ void Ui::openSheet(Sheet number) {
 }
 
 void Ui::stackSheet(Sheet number) {
+  if (sheets.empty()) at(page).focus = impl->focusId;
   sheets.push_back(number);
   impl->resetFocus();
   impl->focusVisible = true;
@@ -144,12 +151,14 @@ void Ui::stackSheet(Sheet number) {
 void Ui::popSheet() {
   if (!sheets.empty()) sheets.pop_back();
   impl->resetFocus();
+  if (sheets.empty()) focusAsBefore(*this);
 }
 
 void Ui::closeSheets() {
   const bool covered = !sheets.empty();
   sheets.clear();
   impl->resetFocus();
+  if (covered) focusAsBefore(*this);
   const auto uncovered = pageOf(*this).uncovered;
   if (covered && uncovered) uncovered(*this);
 }

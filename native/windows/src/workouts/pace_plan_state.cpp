@@ -9,25 +9,27 @@
 #include "toolbox/rider_file.h"
 
 namespace pvw {
-namespace {
-
-std::string pacingPath(const std::string& folder) {
-  return pv::joinPath(folder, "pacing.json");
-}
-
-}  // namespace
 
 void PacePlanState::open(const std::string& folder) {
   folder_ = folder;
-  kept = pv::Pacing::fromJson(readRiderFileAt(pacingPath(folder)));
+  readPacing();
+}
+
+void PacePlanState::readPacing() {
+  keptOf_ = rider_.lastId();
+  path_ = pv::joinPath(folder_, ownRiderFile("pacing.json", keptOf_));
+  kept = pv::Pacing::fromJson(readRiderFileAt(path_));
+  status.clear();
 }
 
 void PacePlanState::savePacing() const {
-  if (!folder_.empty()) keepRiderFileAt(pacingPath(folder_), kept.toJson().dump(2));
+  if (!folder_.empty()) keepRiderFileAt(path_, kept.toJson().dump(2));
 }
 
 void PacePlanState::followRider() {
-  const bool same = plannedFtpW_ == rider_.ftpW() && plannedKg_ == rider_.systemKg();
+  const bool another = !folder_.empty() && keptOf_ != rider_.lastId();
+  if (another) readPacing();
+  const bool same = !another && plannedFtpW_ == rider_.ftpW() && plannedKg_ == rider_.systemKg();
   plannedFtpW_ = rider_.ftpW();
   plannedKg_ = rider_.systemKg();
   if (same || !profile.usable()) return;

@@ -74,6 +74,7 @@ class PacePlanState {
   pv::PaceRider paceRider() const { return {rider_.ftpW(), rider_.systemKg(), kept.crr, kept.cda}; }
   void updateGoalRange();
   void recomputePlan();
+  void readPacing();
   void savePacing() const;
   enum class Then { Nothing, Recompute, Save, Both };
   Then setDrag(double& value, double typed, double perUnit, double low, double high);
@@ -86,6 +87,7 @@ class PacePlanState {
 
   const Rider& rider_;
   std::string folder_;
+  std::string keptOf_, path_;               // each rider of this PC has his own
   double plannedFtpW_ = 0, plannedKg_ = 0;  // for these
   std::map<int, double> histogram_;         // of the sheet's road
   // Of the last road that was asked for.

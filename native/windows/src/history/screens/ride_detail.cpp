@@ -1,4 +1,5 @@
 #include <array>
+#include <utility>
 
 #include "history/history.h"
 #include "history/screens/training_log.h"
@@ -97,14 +98,14 @@ void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const History& history = *frame.history;
   const RideRow* ride = selectedRide(impl, frame);
   if (!ride) return ui.popSheet();
-  const bool opened = history.log.detail.rideId == ride->id;
+  TrainUi& state = impl.state<TrainUi>();
+  const bool opened = !std::exchange(state.justChosen, false) && history.log.detail.rideId == ride->id;
   if (!opened) ui.post({.kind = Action::Workout, .text = "open", .text2 = ride->id});
   const RideDetail* detail = opened ? &history.log.detail : nullptr;
 
   const UiRect panel = impl.sheet(1640 * s, 980 * s);
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, buttons = panel.y + panel.h - 78 * s;
   drawTitle(impl, *ride, frame, panel, x, width);
-  TrainUi& state = impl.state<TrainUi>();
   const int clicked = choices(impl, {x, panel.y + 82 * s, 474 * s, 0}, tabs, state.rideTab,
                               {.gap = 12, .height = 42, .look = ChoiceLook::Pill});
   if (clicked >= 0) state.rideTab = clicked;

@@ -112,6 +112,8 @@ void goOnRiding(App& app, NextRide ride) {
 
   app.road.standOn(app.stage->roadLine.length());
   changeRecord(app, *next, ride, leftM);
+  // They are only counted on the new road from the next step on.
+  for (pv::mp::Rider& rider : app.company.riders) rider.distance -= static_cast<float>(leftM);
   logStage(app, *next);
   app.raceRide.placeOnRoad(app.stage->roadLine);
   app.coachedRide.begin(app.rideState, app.stage->roadLine.length());

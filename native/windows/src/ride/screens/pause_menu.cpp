@@ -16,7 +16,6 @@ namespace {
 
 PauseRow streamRow(const LiveView& live) {
   using State = LiveView::State;
-  if (!live.hasKey) return {PauseItem::StreamKey, streamingService, "Add a stream key"};
   switch (live.state) {
     case State::Starting:
       return {PauseItem::StopStream, "Stop the stream", "Connecting…"};
@@ -28,6 +27,7 @@ PauseRow streamRow(const LiveView& live) {
     case State::Failed:
       break;
   }
+  if (!live.hasKey) return {PauseItem::StreamKey, streamingService, "Add a stream key"};
   if (live.state == State::Failed && !live.message.empty())
     return {PauseItem::GoLive, "Go live", live.message};
   return {PauseItem::GoLive, "Go live", joinDots({streamingService, live.fullHd ? "1080p" : "720p"})};

@@ -270,11 +270,12 @@ void drawGradientRow(Ui& ui, Ui::Impl& impl, const GradientRow& row, bool imperi
              rect.y + 22 * s, {.size = 12.5f * s}, faded(ink, 0.55f * bright));
   const UiRect plus{right - 46 * s, rect.y + 3 * s, 46 * s, 36 * s},
       minus{plus.x - 52 * s, plus.y, plus.w, plus.h};
+  if (impl.button("−", minus, ButtonStyle::Quiet)) post(ui, "exact", -5, row.percent);
+  if (impl.button("+", plus, ButtonStyle::Quiet)) post(ui, "exact", 5, row.percent);
+  // Behind them: it comes with the first step, and the next Enter would take that back.
   if (row.exact &&
       impl.button("Plan", {minus.x - 166 * s, rect.y + 5 * s, 70 * s, 32 * s}, ButtonStyle::Quiet))
     post(ui, "exact-reset", 0, row.percent);
-  if (impl.button("−", minus, ButtonStyle::Quiet)) post(ui, "exact", -5, row.percent);
-  if (impl.button("+", plus, ButtonStyle::Quiet)) post(ui, "exact", 5, row.percent);
   impl.label(pv::formatNumber("%.0f W", row.power), minus.x - 12 * s, rect.y + 9 * s,
              {.size = 18 * s, .weight = 600}, row.exact ? accent : faded(ink, bright), Align::Right);
 }

@@ -29,6 +29,7 @@ struct PlanDraft {
 
 constexpr int lastPossibleDay = 366;
 constexpr std::size_t mostEntries = 120;
+constexpr int entryButtons = 5;
 constexpr float dayPitch = 68, choicePitch = 66, headingHeight = 34;  // units of scale
 
 void addWorkout(Ui::Impl& impl, PlanDraft& draft, const WorkoutRow* row) {
@@ -69,7 +70,7 @@ int drawEntry(Ui::Impl& impl, const pv::ProgramEntry& entry, const UiRect& card,
     const char* label;
     int days;  // 0: take it out
   };
-  constexpr std::array<Step, 5> steps = {{{"−7", -7}, {"−", -1}, {"+", 1}, {"+7", 7}, {"×", 0}}};
+  constexpr std::array<Step, entryButtons> steps = {{{"−7", -7}, {"−", -1}, {"+", 1}, {"+7", 7}, {"×", 0}}};
   const float first = card.x + card.w - 264 * s;
   float x = first;
   int moved = 0;
@@ -191,7 +192,12 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const Workouts& workout
                                         {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
   if (!added) return;
   draft.importNotice.clear();
+  const auto before = static_cast<int>(draft.plan.entries.size());
   addWorkout(impl, draft, added);
+  // The new entry's buttons come before the row that was clicked, which keeps the focus.
+  const int more = (static_cast<int>(draft.plan.entries.size()) - before) * entryButtons;
+  impl.focusId += more;
+  impl.nextId += more;
 }
 
 }  // namespace

@@ -29,6 +29,7 @@ struct WorkoutDraft {
 
   std::string note;  // of the selected block, in its field
   ScrollState list;
+  std::optional<pv::BlockKind> added;  // in the last frame
   FormRequest saving;
 
   bool changed() const {
@@ -225,10 +226,12 @@ void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float t
     const auto kind = static_cast<pv::BlockKind>(i);
     const UiRect button{x + static_cast<float>(i % 3) * (each + 8 * s),
                         y + static_cast<float>(i / 3) * 52 * s, each, 44 * s};
+    if (draft.added == kind) impl.focusId = impl.nextId;  // the new block's buttons have come before it
     if (impl.button("+  " + pv::blockKindName(kind), button, ButtonStyle::Secondary)) added = kind;
   }
   act(impl, draft, click);
   if (added) add(impl, draft, *added);
+  draft.added = added;
 }
 
 // --- the way out ---

@@ -30,7 +30,9 @@ void leaveTraining(Ui& ui, Ui::Impl& impl) {
 }
 
 void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
-  ui.impl->state<TrainUi>().selectedId = id;
+  TrainUi& state = ui.impl->state<TrainUi>();
+  state.selectedId = id;
+  state.justChosen = true;
   ui.openSheet(sheet);
 }
 
