@@ -7,9 +7,9 @@
 #include "pv/base/file.h"
 #include "standin/standin.h"
 #include "ui/ui_impl.h"
-#include "worlds/world_page.h"
 #include "ui/ui_numbers.h"
 #include "wait.h"
+#include "worlds/world_page.h"
 
 namespace {
 

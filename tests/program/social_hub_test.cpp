@@ -193,6 +193,20 @@ TEST(social_hub, whatWasMadeThoughTheAnswerWasLostIsMadeOnce) {
   EXPECT_EQ(ada.groups(), "");
 }
 
+// After one such answer the owner of a world couldn't edit it until the next start.
+TEST(social_hub, aServerThatRestartsSaysNothingAboutWhoEdits) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  pvw::WhoEdits& known = ada.hub.state.whoEdits;
+  server.queue(R"([{"for": "GET /social/v1/worlds/six-gap/edits", "status": 503}])");
+  for (const auto expected : {pvw::WhoEdits::Answer::unanswered, pvw::WhoEdits::Answer::yes}) {
+    ada.clicks.act({.kind = Action::Share, .text = "who-edits", .text2 = "six-gap"});
+    EXPECT_TRUE(support::within([&] { return ada.settle(), known.of("six-gap") == expected; }));
+    known.forgetUnanswered();
+  }
+}
+
 TEST(social_hub, onlyTheNewestAnswerCounts) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
