@@ -102,6 +102,22 @@ TEST(behind_the_line, theOthersComeAlong) {
   EXPECT_NEAR(app.company.riders[0].distance, app.rideState.distanceM + 5, 0.1);
 }
 
+// He was gone until both were on the same stage.
+TEST(behind_the_line, aCoursesCoachIsSeenAcrossTheLine) {
+  support::TemporaryHome home;
+  RoadRide ride({"here", "there"});
+  pvw::App& app = *ride.app;
+  pvw::RouteProfile& profile = app.worlds.profiles["course"];
+  profile.totalDistance = 1000, profile.ele = {0, 0, 0};
+  app.pace.kept.roads["course"].coach = true;
+  app.coachedRide.begin(app.rideState, 600);
+  ride.nextStage(State::ready);
+  while (app.road.world() == "here") ride.pass(0.05);
+  ride.pass(0.05);
+  ASSERT_EQ(app.company.riders.size(), 1u);
+  EXPECT_LT(app.company.riders[0].distance, 0);
+}
+
 // Joining two stages took a graphics card.
 TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   support::TemporaryHome home;

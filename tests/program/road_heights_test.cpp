@@ -97,11 +97,8 @@ TEST(road_heights, comeInTheSameRunOnceTheNetworkIsBack) {
   options.cacheDir = scene.home.file("cache");
   pvw::ClientLog log;
   pvw::RoadHeights heights(options, scene.roads, log);
-  const auto failed = [&] {
-    heights.follow();
-    return log.events().dump().find("gpx-terrain-failed") != std::string::npos;
-  };
-  ASSERT_TRUE(support::within(failed));
+  heights.follow();  // then he rides: nobody hears how it ended
+  ASSERT_TRUE(support::within([&] { return !server.log().empty(); }));
   server.forgetQueue();
   pvw::noteNetwork(pvw::Answered::yes);
   const auto climbs = [&] {

@@ -233,7 +233,7 @@ class TwoPcs {
         return pc.import(1.6e9 + 1e5 * ++number_);
       case 3:
       case 4:
-        return deleteRide(pc);
+        return deleteRide(which);
       case 5:
         return ridesElsewhere();
       case 6:
@@ -325,14 +325,19 @@ class TwoPcs {
     made(which, rides_, id);
     pcs_[which]->save(id);
   }
-  void deleteRide(Pc& pc) {
+  void deleteRide(std::size_t which) {
+    Pc& pc = *pcs_[which];
     const auto& rows = pc.history.log.rideRows;
-    if (rows.empty() || !pc.account->isSignedIn()) return;
+    if (rows.empty()) return;
     const pvw::RideRow ride = rows[pick(rows.size())];
-    if (!ride.places.inAccount()) return;
+    const bool in = pc.account->isSignedIn();
+    if (ride.places.inAccount() != in) return;
     note("deletes " + ride.id);
-    pc.history.deleteRide(ride.id, ride.imported ? RideDeletion::imported : RideDeletion::everywhere);
-    rides_[ride.id].isThere = false;
+    pc.history.deleteRide(ride.id, !in             ? RideDeletion::forGood
+                                   : ride.imported ? RideDeletion::imported
+                                                   : RideDeletion::everywhere);
+    const auto gone = [this, id = ride.id](const std::string&) { rides_[id].isThere = false; };
+    ride.places.owner.empty() ? soon(which, gone) : gone("");
     pc.turn();
   }
   void ridesElsewhere() {

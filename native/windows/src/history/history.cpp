@@ -95,9 +95,10 @@ void History::frame(bool mayAskAgain) {
 }
 
 void History::forgetRider() {
+  std::string left;  // who was here
   {
     const std::lock_guard lock(shared->mutex);
-    shared->userId = rider_.id();
+    left = std::exchange(shared->userId, rider_.id());
     if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
@@ -105,7 +106,7 @@ void History::forgetRider() {
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
-  dismissImport();              // what it has brought was for who was here
+  if (!left.empty() && left != rider_.id()) dismissImport();  // what it has brought was for him
   if (!state_->opened) return;  // its first reading is for whoever is there then
   nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (rider_.signedIn()) startRideSync();

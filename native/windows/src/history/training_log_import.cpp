@@ -109,8 +109,9 @@ void TrainingLogLink::saveImported() const {
   if (place_.folder.empty()) return;
   pv::Json rides = pv::Json::array();
   for (const pv::Json& ride : imported_) rides.push(ride);
-  writeRiderFileAt(file("intervals-rides.json"),
-                   pv::Json::object().set("importedAt", importedAt_).set("rides", rides).dump());
+  // Each picture waits for the mutex, which is held here: so the disk is left to the keeper.
+  keepRiderFileAt(file("intervals-rides.json"),
+                  pv::Json::object().set("importedAt", importedAt_).set("rides", rides).dump());
 }
 
 std::vector<pv::Json> TrainingLogLink::importedRides(const std::string& rider) const {

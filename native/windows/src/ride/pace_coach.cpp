@@ -47,9 +47,10 @@ void CoachedRide::begin(pv::Ride& ride, double roadLengthM) {
   company_.coachRider = [this](pv::mp::Rider& rider) {
     constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
     const pv::PaceCoach& coach = pace_.coach;
-    const double along = coursePlanned() ? ridden_.onRoad(coach.distance(), roadLengthM_) : coach.distance();
-    if (!coach.onRoad() || along < 0 || along > roadLengthM_) return false;
-    rider.distance = static_cast<float>(along);
+    if (!coach.onRoad()) return false;
+    // On a course he may be on another stage than the rider.
+    rider.distance = static_cast<float>(coursePlanned() ? ridden_.onRoad(coach.distance(), roadLengthM_)
+                                                        : coach.distance());
     rider.speed = static_cast<float>(coach.speedMps());
     rider.lateral = static_cast<float>(beside);
     rider.phase = static_cast<float>(crankTurnsPerMetre * coach.distance());

@@ -90,6 +90,7 @@ void TileStudioSession::buildFailed(const std::string& id, const std::string& te
   }
   state.buildSending = false;
   state.buildMessage = text;
+  state.credits = -1;  // the order may have arrived: asked about until there is an answer
 }
 
 void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer,
@@ -175,6 +176,7 @@ void TileStudioSession::applyBuildStatus(const std::string& id, const pv::Json& 
   if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
   state.statusSeen = true;
   if (!answer) return;  // the last known state stays: without an answer nothing is known to have changed
+  if (status == "queued" || status == "running") state.buildMessage.clear();
   state.buildStatus = status;
   state.buildStep = pv::jsonStringOr(generation["step"], "");
   state.buildError = pv::jsonStringOr(generation["error"], "");
