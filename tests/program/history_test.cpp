@@ -239,9 +239,10 @@ TEST(history, aFirstFtpCountsForTheRidesBeforeIt) {
     const char* name;
     void (*ride)(Scene& scene);
   } rows[] = {{"ridden here", saveRide},
-              {"another program has only sent its file", [](Scene& scene) {
+              {"another program has only sent its file", letAccountHaveRide},
+              {"that is read while he clicks his way to it", [](Scene& scene) {
                  letAccountHaveRide(scene);
-                 scene.rider.stepFtp(1);  // it is read while he clicks his way to it
+                 scene.rider.stepFtp(1);
                }}};
   support::forEachRow(rows, [](const auto& row) {
     Scene scene;
@@ -251,7 +252,6 @@ TEST(history, aFirstFtpCountsForTheRidesBeforeIt) {
     const auto loadBy = [&](double watts) {
       scene.rider.change([&](pvw::RiderSettings& settings) { settings.ftpW = watts; });
       scene.rider.numbersChosen();
-      scene.clock.pass(600);
       followHistory(scene);
       return scene.history.log.rideRows[0].load;
     };
