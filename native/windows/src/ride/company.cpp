@@ -106,12 +106,12 @@ void Company::countPeople(float userDistance, float roadM) {
   };
   for (auto& [id, reached] : reached_)
     if (reached > homeM && isGone(id)) reached = std::numeric_limits<float>::infinity();
-  peopleAhead = static_cast<std::int32_t>(std::ranges::count_if(
-      reached_, [&, user = static_cast<float>(bots->onRoute(userDistance))](const auto& person) {
-        return person.second > user;
-      }));
-  peopleHome = static_cast<std::int32_t>(
-      std::ranges::count_if(reached_, [&](const auto& person) { return person.second > homeM; }));
+  const auto peopleBeyond = [&](double routeM) {
+    return static_cast<std::int32_t>(std::ranges::count_if(
+        reached_, [at = static_cast<float>(routeM)](const auto& person) { return person.second > at; }));
+  };
+  peopleAhead = peopleBeyond(bots->onRoute(userDistance));
+  peopleHome = peopleBeyond(homeM);
 }
 
 void stepRide(pv::Ride& ride, Company& company, const pv::RouteLine& road, double seconds) {
