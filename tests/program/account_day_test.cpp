@@ -117,11 +117,13 @@ TEST(account_day, aSilentServerHoldsUpNoFileOfThisPc) {
       pv::Json::object().set("id", "old").set("name", "old").set("started_at", 1.6e12).set("duration_s", 600);
   ASSERT_TRUE(day.app->services.rides->save(ride, tools::fitRide({1.6e9, 600}), problem)) << problem;
   day.app->services.history.markRidesForReload();
-  day.after(60);
-  const std::vector<pvw::RideRow>& rows = day.app->services.history.log.rideRows;
-  const auto old = std::ranges::find(rows, "old", &pvw::RideRow::id);
-  ASSERT_NE(old, rows.end());
-  EXPECT_TRUE(old->hasMetrics && !old->metricsEstimated);
+  // Its file is read by a thread of its own.
+  EXPECT_TRUE(support::within([&] {
+    day.after(1);
+    const std::vector<pvw::RideRow>& rows = day.app->services.history.log.rideRows;
+    const auto old = std::ranges::find(rows, "old", &pvw::RideRow::id);
+    return old != rows.end() && old->hasMetrics && !old->metricsEstimated;
+  }));
 }
 
 // It was answered after a minute, behind all files that the program fetched of its own accord.
