@@ -73,6 +73,18 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
          d.draw();
        },
        0, 0, false},
+      {"what was pressed has gone",
+       [](auto& d) {
+         d.ui.stackSheet(Sheet::Settings);
+         d.draw();
+         d.ui.pointerButton(true, 110, 110);
+         d.draw();
+         d.ui.popSheet();
+         d.draw();
+         d.ui.pointerButton(false, 110, 110);
+         d.draw();
+       },
+       0, 0, false},
       {"a pointer that rests takes nothing from the keys",
        [](auto& d) {
          d.pointAt(110, 110);

@@ -226,6 +226,7 @@ void Ui::Impl::moveFocus(int delta) {
 void Ui::Impl::resetFocus() {
   focusId = lastIdCount = 0;
   activate = false;
+  pressX = pressY = -1;  // a press on what was there before is none on what lies under the pointer now
   asked = {};
 }
 
