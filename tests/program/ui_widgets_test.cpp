@@ -104,6 +104,20 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
          d.draw();
        },
        1, 0, true},
+      {"Enter is for the focus that it found, whatever else happens before the next frame",
+       [](auto& d) {
+         d.ui.key(keyEnter, false, false, false);
+         d.ui.key(keyTab, false, false, false);
+         d.draw();
+       },
+       1, 0, true},
+      {"also when the pointer comes by",
+       [](auto& d) {
+         d.key(keyTab);
+         d.ui.key(keyEnter, false, false, false);
+         d.pointAt(110, 110);
+       },
+       0, 1, true},
       {"under a sheet",
        [](auto& d) {
          d.ui.stackSheet(Sheet::Settings);
