@@ -161,6 +161,18 @@ TEST(ui_widgets, listTakesNoClicksOutsideItsViewAndFollowsTheKeys) {
   EXPECT_EQ(seen.scroll.target, 0) << "the wheel wins over a focus that does not move";
 }
 
+TEST(ui_widgets, aListThatGlidesStopsUnderAPress) {
+  support::UiDriver driver(screens());
+  driver.pointAt(900, 150);
+  driver.ui.wheel(-2);
+  driver.draw();
+  driver.draw();
+  const float seen = driver.ui.impl->state<Seen>().scroll.position;
+  EXPECT_GT(seen, 0);
+  driver.click(900, 150);
+  EXPECT_EQ(driver.ui.impl->state<Seen>().scroll.position, seen);
+}
+
 TEST(ui_widgets, sliderThatVanishedWhileDraggedLeavesTheOthersAlive) {
   support::UiDriver driver(screens());
   driver.ui.openSheet(Sheet::Settings);
