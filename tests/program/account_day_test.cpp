@@ -190,6 +190,15 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   const auto drag = [&] { return day.app->pace.kept.cda; };
   day.app->ui.post({.kind = pvw::Action::Pace, .text = "cda", .value = -0.05});
   ASSERT_TRUE(day.program->until([&] { return drag() < 0.3; }));
+  const auto kit = [&] { return wornDesign(day.app->services.kits.designs).name; };
+  const auto nameKit = [&](const std::string& name) {
+    day.app->ui.post({.kind = pvw::Action::Kit,
+                      .text = name,
+                      .text2 = day.app->services.kits.designs.worn,
+                      .index = static_cast<int>(pvw::KitCommand::rename)});
+    return day.program->until([&] { return kit() == name; });
+  };
+  ASSERT_TRUE(nameKit("Ada's"));
   day.app->rider.chooseUnits(true);
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(isThere(""));
@@ -202,6 +211,7 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_FALSE(workoutIsBegun());
   EXPECT_EQ(shelf.selectedWorkoutId, "");
   EXPECT_EQ(drag(), 0.32);
+  EXPECT_TRUE(nameKit("Bob's"));
   EXPECT_FALSE(day.app->rider.imperial());
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Ada"));
@@ -209,6 +219,7 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_EQ(lands.size(), 1u);
   EXPECT_TRUE(workoutIsBegun());
   EXPECT_EQ(drag(), 0.27);
+  EXPECT_EQ(kit(), "Ada's");
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
 }
 

@@ -102,8 +102,8 @@ TEST(behind_the_line, theOthersComeAlong) {
   EXPECT_NEAR(app.company.riders[0].distance, app.rideState.distanceM + 5, 0.1);
 }
 
-// He was gone until both were on the same stage.
-TEST(behind_the_line, aCoursesCoachIsSeenAcrossTheLine) {
+// He was gone until both were on the same stage, and rode away from who waited for a download.
+TEST(behind_the_line, aCoursesCoachWaitsAndIsSeenAcrossTheLine) {
   support::TemporaryHome home;
   RoadRide ride({"here", "there"});
   pvw::App& app = *ride.app;
@@ -111,6 +111,12 @@ TEST(behind_the_line, aCoursesCoachIsSeenAcrossTheLine) {
   profile.totalDistance = 1000, profile.ele = {0, 0, 0};
   app.pace.kept.roads["course"].coach = true;
   app.coachedRide.begin(app.rideState, 600);
+  ride.nextStage(State::loading);
+  ride.pass(60);
+  ASSERT_TRUE(app.rideState.hold);
+  const double left = app.pace.coach.timeLeft();
+  ride.pass(10);
+  EXPECT_EQ(app.pace.coach.timeLeft(), left);
   ride.nextStage(State::ready);
   while (app.road.world() == "here") ride.pass(0.05);
   ride.pass(0.05);

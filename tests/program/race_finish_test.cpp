@@ -113,21 +113,32 @@ struct StageRide : Clock, Racer {
 
 // Three people in a race of the service, each at a PC of his own.
 struct ThreeInARace : Clock {
-  explicit ThreeInARace(float strongestW = 300) {
+  explicit ThreeInARace(float strongestW = 300, const std::vector<double>& parts = {4000}) {
+    const pvw::RouteProfile course = {
+        .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = parts};
+    const bool inParts = parts.size() > 1;
     for (std::size_t i = 0; i < racers.size(); ++i) {
       Racer& one = racers[i];
-      one.roads.push_back(support::straightStage(4000));
-      one.ridden.begin({.road = "flat"});
+      for (const double metres : parts) one.roads.push_back(support::straightStage(static_cast<int>(metres)));
+      if (inParts)
+        one.ridden.begin({.road = "flat"}, {"flat-1", "flat-2"}, parts);
+      else
+        one.ridden.begin({.road = "flat"});
       one.ride.powerW = strongestW - 40 * static_cast<float>(i);
       one.options.commentary = 1;
-      one.company.roomRiders = [this, i](const pv::Ride&, float, double, std::vector<pv::mp::Rider>& riders) {
+      one.company.roomRiders = [this, i, inParts](const pv::Ride&, float, double,
+                                                  std::vector<pv::mp::Rider>& riders) {
+        // Each part has a room of its own, and behind the finish lies the first one.
+        const auto room = [&](const Racer& racer) {
+          return inParts && racer.race.result() ? 0 : racer.roads.size();
+        };
         for (std::size_t other = 0; other < racers.size(); ++other)
-          if (other != i)
+          if (other != i && room(racers[other]) == room(racers[i]))
             riders.push_back({.id = static_cast<std::int32_t>(other),
                               .distance = static_cast<float>(racers[other].ride.distanceM)});
       };
       pvw::RaceJoin join{"r-1", "Race", {.seed = 5, .category = "B", .count = 7}, 1.8e12 + 10'000, 10};
-      one.race.begin({.world = "flat", .race = join}, one.ride, one.road(), nullptr);
+      one.race.begin({.world = "flat", .race = join}, one.ride, one.road(), inParts ? &course : nullptr);
     }
   }
   void pass(double seconds) {
@@ -219,22 +230,25 @@ TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
   EXPECT_EQ(results[1].place, results[0].place);
 }
 
-// Each of them read "You finished 1st", or heard it.
+// Each of them read "You finished 1st", or heard it; on a road in several parts also later.
 TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
-  ThreeInARace three;
-  three.pass(600);
-  const auto& simulatedRiders = three.racers[0].sim().bots;
-  for (std::size_t i = 0; i < 3; ++i) {
-    ASSERT_TRUE(three.racers[i].race.result());
-    const double time = three.racers[i].race.result()->timeS;
-    const auto ahead = std::ranges::count_if(simulatedRiders, [&](const auto& bot) {
-      return bot.mode == pv::races::BotMode::finished && bot.finishTime < time;
-    });
-    EXPECT_EQ(three.racers[i].race.result()->place, static_cast<std::int32_t>(i) + 1 + ahead);
-    EXPECT_EQ(three.racers[i].race.result()->field, 10);
-    const auto& told = three.racers[i].race.commentary.engine()->speaker().history();
-    EXPECT_EQ(std::ranges::count(told, "me-wins", &pv::commentary::Utterance::topic), i == 0);
-    EXPECT_EQ(std::ranges::count(told, "winner", &pv::commentary::Utterance::topic), 0);
+  for (const std::vector<double>& parts : {std::vector<double>{4000}, {1500, 2500}}) {
+    SCOPED_TRACE(parts.size());
+    ThreeInARace three(300, parts);
+    three.pass(600);
+    const auto& simulatedRiders = three.racers[0].sim().bots;
+    for (std::size_t i = 0; i < 3; ++i) {
+      ASSERT_TRUE(three.racers[i].race.result());
+      const double time = three.racers[i].race.result()->timeS;
+      const auto ahead = std::ranges::count_if(simulatedRiders, [&](const auto& bot) {
+        return bot.mode == pv::races::BotMode::finished && bot.finishTime < time;
+      });
+      EXPECT_EQ(three.racers[i].race.result()->place, static_cast<std::int32_t>(i) + 1 + ahead);
+      EXPECT_EQ(three.racers[i].race.result()->field, 10);
+      const auto& told = three.racers[i].race.commentary.engine()->speaker().history();
+      EXPECT_EQ(std::ranges::count(told, "me-wins", &pv::commentary::Utterance::topic), i == 0);
+      EXPECT_EQ(std::ranges::count(told, "winner", &pv::commentary::Utterance::topic), 0);
+    }
   }
 }
 

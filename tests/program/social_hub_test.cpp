@@ -52,7 +52,7 @@ struct Rider : support::Communities {
 
 TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   support::TemporaryHome home;
-  const support::StandIn server(home.path());
+  support::StandIn server(home.path());
   Rider ada(server, "Ada"), tavi(server, "Tavi");
   ada.screen.ui.showPage(pvw::Page::Groups);
   ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .text2 = "Steady.", .index = 0});
@@ -72,6 +72,12 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   EXPECT_EQ(tavi.groups(), "Chain gang(member) ");
   EXPECT_EQ(tavi.screen.ui.page, pvw::Page::Train);
   EXPECT_EQ(tavi.hub.state.open.group.id, id);
+
+  server.queue(R"([{"for": "POST /social/v1/groups/)" + id + R"(/leave", "cut": 0}])");
+  for (const auto expected : {pvw::Outcome::Refused, pvw::Outcome::Done})
+    EXPECT_EQ(tavi.act({.kind = Action::LeaveGroup, .text = id}).state, expected) << "he has left";
+  EXPECT_EQ(tavi.groups(), "");
+  tavi.act({.kind = Action::AcceptInvitation, .text = copied});
 
   ada.act({.kind = Action::OpenGroup});
   ASSERT_EQ(ada.hub.state.open.members.size(), 2u);
@@ -179,6 +185,26 @@ TEST(social_hub, whatWasMadeThoughTheAnswerWasLostIsMadeOnce) {
     EXPECT_EQ(made(row), 1);
   });
   EXPECT_FALSE(ada.hub.state.tours.openId.empty());
+
+  // What is gone can't be removed again: that was told as a failure.
+  server.queue(R"([{"for": "DELETE /social/v1)" + inside + R"(", "cut": 0}])");
+  for (const auto expected : {pvw::Outcome::Refused, pvw::Outcome::Done})
+    EXPECT_EQ(ada.act({.kind = Action::DeleteGroup}).state, expected);
+  EXPECT_EQ(ada.groups(), "");
+}
+
+// After one such answer the owner of a world couldn't edit it until the next start.
+TEST(social_hub, aServerThatRestartsSaysNothingAboutWhoEdits) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  pvw::WhoEdits& known = ada.hub.state.whoEdits;
+  server.queue(R"([{"for": "GET /social/v1/worlds/six-gap/edits", "status": 503}])");
+  for (const auto expected : {pvw::WhoEdits::Answer::unanswered, pvw::WhoEdits::Answer::yes}) {
+    ada.clicks.act({.kind = Action::Share, .text = "who-edits", .text2 = "six-gap"});
+    EXPECT_TRUE(support::within([&] { return ada.settle(), known.of("six-gap") == expected; }));
+    known.forgetUnanswered();
+  }
 }
 
 TEST(social_hub, onlyTheNewestAnswerCounts) {

@@ -19,10 +19,6 @@ using pv::apparel::StoredDesign;
 
 constexpr std::size_t kitColours = 5;  // of the look, which repeats those of the worn design
 
-std::string fileIn(const std::string& folder) {
-  return pv::joinPath(folder, "kit-designs.json");
-}
-
 // Made by a kit screen, so that it can go on with the design before it was kept.
 bool isNewId(const KitDesigns& store, const std::string& id) {
   return id.size() == 8 && id.find(':') == std::string::npos && !findDesign(store, id);
@@ -58,23 +54,35 @@ void renameDesign(KitDesigns& store, const std::string& id, const std::string& t
 
 }  // namespace
 
+bool KitShelf::readOwn() {
+  if (folder_.empty()) return false;
+  whose_ = rider_.lastId();
+  path_ = pv::joinPath(folder_, ownRiderFile("kit-designs.json", whose_));
+  std::optional<KitDesigns> kept = readRiderFileAs(path_, pv::apparel::readKitDesigns);
+  if (kept) designs = std::move(*kept);
+  return kept.has_value();
+}
+
 void KitShelf::open(const std::string& folder) {
   folder_ = folder;
-  std::optional<KitDesigns> kept;
-  if (!folder.empty()) kept = readRiderFileAs(fileIn(folder), pv::apparel::readKitDesigns);
-  if (kept) {
-    designs = std::move(*kept);
-    return;
-  }
+  if (readOwn()) return;
   // Before there were designs the look alone had the kit's colours.
   designs =
       pv::apparel::myKitDesigns(std::span(rider_.settings().look).first(kitColours), platform::randomBytes);
   save();
 }
 
+void KitShelf::forgetRider() {
+  if (rider_.lastId().empty() || rider_.lastId() == whose_) return;
+  preview.reset();
+  // Who has none yet begins with a copy: earlier versions kept those of all riders together.
+  readOwn();
+  save();
+}
+
 void KitShelf::save() {
   if (folder_.empty()) return;
-  keepRiderFileAt(fileIn(folder_), writeKitDesigns(designs));
+  keepRiderFileAt(path_, writeKitDesigns(designs));
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(designs));
   if (std::equal(colours.begin(), colours.end(), rider_.settings().look.begin())) return;
   rider_.change(

@@ -24,6 +24,7 @@ class KitShelf {
   explicit KitShelf(Rider& rider) : rider_(rider) {}
 
   void open(const std::string& folder);  // makes a first design when there is none; "" keeps nothing
+  void forgetRider();                    // somebody else has signed in, or nobody is any more
   void handle(const UiAction& action);   // Action::Kit
   const pv::apparel::KitDesign& shown() const { return preview ? *preview : wornDesign(designs); }
 
@@ -31,10 +32,12 @@ class KitShelf {
   std::optional<pv::apparel::KitDesign> preview;
 
  private:
+  bool readOwn();
   void save();
 
   Rider& rider_;
   std::string folder_;
+  std::string whose_, path_;  // each rider of this PC has his own
 };
 
 }  // namespace pvw

@@ -83,7 +83,7 @@ Links::LinkedWorld Links::askForWorld(AccountClient& account, const std::string&
   LinkedWorld found;
   AccountError error;
   const std::optional<pv::Json> manifest = account.getJson(pv::worldPath(id, "manifest.json"), error);
-  found.answered = manifest || error.status != 0;
+  found.answered = manifest || error.reply != Reply::silent;
   if (!manifest || pv::jsonStringOr((*manifest)["id"], "") != id) {
     found.problem = found.answered
                         ? "This ride is not available. The link may be old, or the world was taken down."

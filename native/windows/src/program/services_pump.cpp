@@ -48,6 +48,7 @@ void showTrainingLog(const Rider& rider, Services& services) {
 void tellOfOtherRider(App& app) {
   app.services.history.forgetRider();
   app.services.trainingLog.forget();
+  app.services.kits.forgetRider();
   app.rooms.forgetRider();
   app.choice.forgetRider();
   app.studio.forgetRider();

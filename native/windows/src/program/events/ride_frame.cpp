@@ -98,8 +98,9 @@ void recordRide(App& app, double step) {
   followJourney(app);
   app.raceRide.follow(app.rideState, app.stage->roadLine);
   logCompany(app);
-  // Who has lost the trainer in an interval finds it where it stood.
-  const bool waits = app.rideState.paused || pv::isMissing(app.rideSession.input().powerFrom());
+  // Who has lost the trainer in an interval, or stands until the next stage is there, finds it where it stood.
+  const bool waits =
+      app.rideState.paused || app.rideState.hold || pv::isMissing(app.rideSession.input().powerFrom());
   app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, waits);
   app.coachedRide.step(app.rideState, step, waits);
 }
