@@ -159,6 +159,23 @@ TEST(typing, aPasswordManagerFillsTheForm) {
   EXPECT_EQ(asked.front().text + " " + asked.front().text2, "ada@example.org secret");
 }
 
+TEST(typing, whatFollowsAClickGoesIntoTheFieldThatWasClicked) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  program.app->ui.openSheet(Sheet::SignIn);
+  program.turns(3);
+  const auto place = program.canvas->placeOf("PASSWORD");
+  ASSERT_TRUE(place) << program.canvas->texts();
+  for (const auto kind : {ProgramDriver::Kind::ButtonDown, ProgramDriver::Kind::ButtonUp})
+    program.window->happen({.kind = kind, .x = place->x + 20, .y = place->y + 45});
+  for (const char16_t unit : {u'a', u'b'})  // while one frame takes long
+    program.window->happen({.kind = ProgramDriver::Kind::Character, .unit = unit});
+  program.turns(2);
+  const auto& forms = program.app->ui.impl->state<pvw::AccountForms>();
+  EXPECT_EQ(forms.email + "|" + forms.password, "|ab");
+}
+
 // A button that the pointer touched had the keyboard: what was typed after a refusal went nowhere.
 TEST(typing, aRefusalLeavesTheKeyboardInTheField) {
   const support::TemporaryHome home;

@@ -73,6 +73,18 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
          d.draw();
        },
        0, 0, false},
+      {"what was pressed has gone",
+       [](auto& d) {
+         d.ui.stackSheet(Sheet::Settings);
+         d.draw();
+         d.ui.pointerButton(true, 110, 110);
+         d.draw();
+         d.ui.popSheet();
+         d.draw();
+         d.ui.pointerButton(false, 110, 110);
+         d.draw();
+       },
+       0, 0, false},
       {"a pointer that rests takes nothing from the keys",
        [](auto& d) {
          d.pointAt(110, 110);
@@ -92,6 +104,20 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
          d.draw();
        },
        1, 0, true},
+      {"Enter is for the focus that it found, whatever else happens before the next frame",
+       [](auto& d) {
+         d.ui.key(keyEnter, false, false, false);
+         d.ui.key(keyTab, false, false, false);
+         d.draw();
+       },
+       1, 0, true},
+      {"also when the pointer comes by",
+       [](auto& d) {
+         d.key(keyTab);
+         d.ui.key(keyEnter, false, false, false);
+         d.pointAt(110, 110);
+       },
+       0, 1, true},
       {"under a sheet",
        [](auto& d) {
          d.ui.stackSheet(Sheet::Settings);
@@ -133,6 +159,18 @@ TEST(ui_widgets, listTakesNoClicksOutsideItsViewAndFollowsTheKeys) {
   driver.ui.wheel(100);
   driver.draw();
   EXPECT_EQ(seen.scroll.target, 0) << "the wheel wins over a focus that does not move";
+}
+
+TEST(ui_widgets, aListThatGlidesStopsUnderAPress) {
+  support::UiDriver driver(screens());
+  driver.pointAt(900, 150);
+  driver.ui.wheel(-2);
+  driver.draw();
+  driver.draw();
+  const float seen = driver.ui.impl->state<Seen>().scroll.position;
+  EXPECT_GT(seen, 0);
+  driver.click(900, 150);
+  EXPECT_EQ(driver.ui.impl->state<Seen>().scroll.position, seen);
 }
 
 TEST(ui_widgets, sliderThatVanishedWhileDraggedLeavesTheOthersAlive) {

@@ -81,6 +81,7 @@ void pump(App& app) {
 void takeInput(App& app) {
   pump(app);
   std::deque<WindowEvent>& waiting = app.window.waitingInput;
+  bool otherField = false;
   for (WindowEvent event;;) {
     if (!waiting.empty()) {
       event = std::move(waiting.front());
@@ -88,11 +89,17 @@ void takeInput(App& app) {
     } else if (!app.window->next(event)) {
       break;
     }
-    const bool leavesField = event.kind == Kind::KeyDown && app.ui.editTarget() &&
-                             (event.key == platform::keyTab || event.key == platform::keyEnter);
+    // A field that was clicked, or that Tab or Enter led to, has the keyboard from the next frame on. A password
+    // manager types faster than that, and so does a rider while a frame takes long.
+    const bool typed = event.kind == Kind::KeyDown || event.kind == Kind::Character;
+    if (typed && otherField) {
+      waiting.push_front(std::move(event));
+      break;
+    }
+    otherField |= event.kind == Kind::ButtonDown ||
+                  (event.kind == Kind::KeyDown && app.ui.editTarget() &&
+                   (event.key == platform::keyTab || event.key == platform::keyEnter));
     take(app, event);
-    // The next field has the keyboard from the next frame on. A password manager types faster than that.
-    if (leavesField) break;
   }
   reportDroppedKeys(app);
 }

@@ -30,6 +30,8 @@ void beginFrame(Ui::Impl& impl, double dt) {
   ++impl.frameNumber;
   impl.time += dt;
   impl.idleTime += dt;
+  // Else the page glides on under the click.
+  if (impl.pointerPressed && !impl.scrollJump) impl.scrollTarget = impl.scroll;
   impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);
   impl.nextId = 0;
   impl.foot = 0;

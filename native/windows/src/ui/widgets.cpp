@@ -82,7 +82,7 @@ Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled,
   state.hovered = enabled && hovers(rect);
   const bool typing = editTarget != nullptr;
   const bool pressed = pointerPressed && contains(rect, pressX, pressY) && press == Keyboard::taken;
-  if (state.hovered && hasId && (typing ? pressed : pointerMoved)) {
+  if (state.hovered && hasId && (typing ? pressed : pointerMoved && !activate)) {
     focusId = id;
     focusVisible = false;
     editTarget = editDrawn = nullptr;  // at once: the same click may change what the field is for
@@ -218,7 +218,7 @@ void Ui::Impl::spinner(float x, float y, float radius, Colour colour) {
 }
 
 void Ui::Impl::moveFocus(int delta) {
-  if (lastIdCount <= 0) return;
+  if (lastIdCount <= 0 || activate) return;  // Enter came first: it is for the widget that had the focus
   focusId = (lastIdCount + (focusId + delta) % lastIdCount) % lastIdCount;
   focusVisible = keyboardNav = true;
 }
@@ -226,6 +226,7 @@ void Ui::Impl::moveFocus(int delta) {
 void Ui::Impl::resetFocus() {
   focusId = lastIdCount = 0;
   activate = false;
+  pressX = pressY = -1;  // a press on what was there before is none on what lies under the pointer now
   asked = {};
 }
 
