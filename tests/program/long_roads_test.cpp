@@ -130,6 +130,17 @@ TEST(long_roads, waitForTheirLengthsWhenTheRideBeginsFurtherOn) {
   });
 }
 
+// He keeps to the heights of all of it, and was missing for the whole ride.
+TEST(long_roads, waitForTheirHeightsWhenTheCoachRidesAlong) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 3000}])");
+  app.knownRoads.add("gen-late", "Late", {"gen-late-1", "gen-late-2"});
+  app.pace.kept.roads["gen-late"].coach = true;
+  road.ride("gen-late", 0);
+  EXPECT_TRUE(app.pace.coach.active());
+}
+
 // The one in the middle ended before the next was joined: "Finish · lap 1" stood there, and a second ride began.
 TEST(long_roads, areOneRideAlsoWithAShortPart) {
   LongRoad road;
