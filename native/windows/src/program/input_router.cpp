@@ -81,7 +81,6 @@ void pump(App& app) {
 void takeInput(App& app) {
   pump(app);
   std::deque<WindowEvent>& waiting = app.window.waitingInput;
-  bool otherField = false;
   for (WindowEvent event;;) {
     if (!waiting.empty()) {
       event = std::move(waiting.front());
@@ -89,17 +88,12 @@ void takeInput(App& app) {
     } else if (!app.window->next(event)) {
       break;
     }
-    // A field that was clicked, or that Tab or Enter led to, has the keyboard from the next frame on. A password
-    // manager types faster than that, and so does a rider while a frame takes long.
-    const bool typed = event.kind == Kind::KeyDown || event.kind == Kind::Character;
-    if (typed && otherField) {
-      waiting.push_front(std::move(event));
-      break;
-    }
-    otherField |= event.kind == Kind::ButtonDown ||
-                  (event.kind == Kind::KeyDown && app.ui.editTarget() &&
-                   (event.key == platform::keyTab || event.key == platform::keyEnter));
+    const bool leavesField = event.kind == Kind::KeyDown && app.ui.editTarget() &&
+                             (event.key == platform::keyTab || event.key == platform::keyEnter);
     take(app, event);
+    // What follows is for the next frame: there the pointer may have left the button, and the next field has the
+    // keyboard. A password manager types faster than that, and so does a rider while a frame takes long.
+    if (leavesField || event.kind == Kind::ButtonUp) break;
   }
   reportDroppedKeys(app);
 }
