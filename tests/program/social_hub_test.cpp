@@ -199,8 +199,10 @@ TEST(social_hub, aServerThatRestartsSaysNothingAboutWhoEdits) {
   support::StandIn server(home.path());
   Rider ada(server, "Ada");
   pvw::WhoEdits& known = ada.hub.state.whoEdits;
-  server.queue(R"([{"for": "GET /social/v1/worlds/six-gap/edits", "status": 503}])");
-  for (const auto expected : {pvw::WhoEdits::Answer::unanswered, pvw::WhoEdits::Answer::yes}) {
+  server.queue(R"([{"for": "GET /social/v1/worlds/six-gap/edits", "status": 503},
+                   {"for": "GET /social/v1/worlds/six-gap/edits", "status": 500}])");
+  using enum pvw::WhoEdits::Answer;
+  for (const auto expected : {unanswered, unanswered, yes}) {
     ada.clicks.act({.kind = Action::Share, .text = "who-edits", .text2 = "six-gap"});
     EXPECT_TRUE(support::within([&] { return ada.settle(), known.of("six-gap") == expected; }));
     known.forgetUnanswered();
