@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "communities.h"
+#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "program/captures/sample_rider.h"
 #include "social/races.h"
 #include "social/social_ui.h"
@@ -77,6 +79,27 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
   EXPECT_FALSE(ada.reads("Join the race"));
+}
+
+// Each set off by the clock of his own PC, and who was early won.
+TEST(social_races, startByTheClockOfTheService) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  constexpr double hourMs = 3'600'000;
+  for (const double wrongByMs : {hourMs, -hourMs}) {
+    const platform::ClockByHand clock(platform::nowMs() + static_cast<std::int64_t>(wrongByMs));
+    Racer ada(server, "Ada", 250);
+    ada.screen.ui.showPage(pvw::Page::Events);
+    openRace(ada.screen.ui, "race-next");
+    ada.waitFor([&] { return ada.reads("Enter category B") || ada.reads("Join the race"); });
+    if (ada.reads("Enter category B")) ada.screen.click("Enter category B");
+    ada.waitFor([&] { return ada.reads("Join the race"); });
+    ada.screen.click("Join the race");
+    ada.settle();
+    const pvw::RaceJoin* race = ada.choice.joinedRace();
+    ASSERT_TRUE(race);
+    EXPECT_NEAR(race->startsAtMs, ada.hub.state.races.list.at(0).startsAt + wrongByMs, 10'000);
+  }
 }
 
 // Who had joined waited in the pen and raced alone, for a result that nobody took.

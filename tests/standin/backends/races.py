@@ -68,7 +68,8 @@ def list_races(request):
     with request.memory.lock:
         who = rider(request)
         found = [described(request, who, race) for race in races(request).values() if seen(request, who, race)]
-        return json_answer({"races": sorted(found, key=lambda race: race["startsAt"]), "you": {"anyCategory": False}})
+        return json_answer({"races": sorted(found, key=lambda race: race["startsAt"]), "you": {"anyCategory": False}},
+                           headers=[("Date", request.date_time_string())])
 
 
 def find_race(request, who):

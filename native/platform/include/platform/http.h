@@ -31,6 +31,8 @@ struct HttpHead {
 };
 // The first header of that name in any case, or "".
 std::string_view findHeader(const HttpHead& head, std::string_view name);
+// When it was written by the server's clock, in whole seconds since 1970; not above 0 when it doesn't say.
+std::int64_t writtenAt(const HttpHead& head);
 
 struct HttpRequest {
   std::string method = "GET";

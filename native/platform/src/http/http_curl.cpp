@@ -32,6 +32,10 @@ std::string_view findHeader(const HttpHead& head, std::string_view name) {
   return {};
 }
 
+std::int64_t writtenAt(const HttpHead& head) {
+  return curl_getdate(std::string(findHeader(head, "Date")).c_str(), nullptr);
+}
+
 struct HttpClient::State {
   pv::BaseUrl server;
   std::string userAgent;

@@ -63,7 +63,13 @@ void RaceRide::leaveEndedRace(pv::Ride& ride) {
     hub_.refresh({SocialList::Races});
   }
   const std::string why = whyRaceEnded(hub_, *race_.race);
-  if (why.empty()) return;
+  if (why.empty()) {
+    const std::optional<RaceJoin> now = enteredRace(hub_, race_.race->id);
+    if (!now) return;
+    race_.race->startsAtMs = race_.pen.opensAtMs = now->startsAtMs;  // it may have been put off
+    if (company_.bots) company_.bots->syncStartMs = now->startsAtMs;
+    return;
+  }
   hub_.ui.tell(why, Ui::Told::OverSheetsToo);
   race_ = {};
   company_.endRace();

@@ -140,7 +140,8 @@ bool RaceRide::takeFieldAnew(const pv::RouteLine& road) {
 void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course) {
   race_ = {};
   commentary.beginRace(rider_.lastId());
-  if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race)) race_.race = std::move(*race);
+  if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race))
+    race_.race = enteredRace(hub_, race->id).value_or(*race);  // as it is by now
   if (TourStageJoin* stage = std::get_if<TourStageJoin>(&joined.race)) race_.stage = std::move(*stage);
 
   RaceStart start;

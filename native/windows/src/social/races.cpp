@@ -115,6 +115,7 @@ void fetchRaces(SocialHub& hub) {
         answer.body = {};
       }
       if (!SocialHub::takeAnswer(hub.state.races.fetch, generation, answer)) return;
+      hub.state.races.clockBehindMs = answer.clockBehindMs;
       takeRaceList(hub, answer.body);
       hub.state.races.entriesKnown = signedIn && answer.body["races"].type() == pv::Json::Array;
       leaveEndedRace(hub);
@@ -269,8 +270,9 @@ void schedule(SocialHub& hub, const UiAction& action) {
            });
 }
 
-RaceJoin joinOf(const ListedRace& race, const pv::social::RaceCategory& category) {
-  return {race.id, race.title, fieldOf(category), race.startsAt, category.field};
+// Its start by this PC's clock: with a wrong one the rider would set off before or behind the others.
+RaceJoin joinOf(const SocialRaces& races, const ListedRace& race, const pv::social::RaceCategory& category) {
+  return {race.id, race.title, fieldOf(category), race.startsAt - races.clockBehindMs, category.field};
 }
 
 void join(SocialHub& hub, const ListedRace& race) {
@@ -284,7 +286,7 @@ void join(SocialHub& hub, const ListedRace& race) {
                             .instance = category->instance,
                             .title = race.title + " · " + category->id,
                             .code = {}},
-                   .race = joinOf(race, *category)});
+                   .race = joinOf(hub.state.races, race, *category)});
   hub.log("race-open",
           pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
   openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(race.world));
@@ -371,7 +373,7 @@ std::optional<RaceJoin> enteredRace(const SocialHub& hub, const std::string& id)
   const std::vector<ListedRace>& list = hub.state.races.list;
   const auto race = std::ranges::find(list, id, &ListedRace::id);
   const auto* category = race == list.end() ? nullptr : findCategory(*race, race->entered);
-  return category ? std::optional(joinOf(*race, *category)) : std::nullopt;
+  return category ? std::optional(joinOf(hub.state.races, *race, *category)) : std::nullopt;
 }
 
 void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social::RaceResult& result) {

@@ -48,6 +48,7 @@ struct SocialRaces {
   std::vector<ListedRace> list;
   bool entriesKnown = false;  // the list is whole, and the rider's own
   bool anyCategory = false;   // the service lets this rider enter all of them
+  double clockBehindMs = 0;   // this PC's, behind that of the service, which tells when races start
   std::string riderCategory;  // by the rider's FTP and weight; "" when they are unknown
   double riderWkg = 0;
 

@@ -1,5 +1,8 @@
 #include "toolbox/social_client.h"
 
+#include <algorithm>
+
+#include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/social/rider_text.h"
 #include "toolbox/network.h"
@@ -31,6 +34,13 @@ void readError(SocialResult& result) {
   result.code = pv::jsonStringOr(error["code"], "");
 }
 
+// The server's second lies between asking and hearing, or this PC's clock is wrong.
+double clockBehindMs(const platform::HttpHead& head, double askedMs) {
+  const double told = 1000 * static_cast<double>(platform::writtenAt(head));
+  if (told <= 0) return 0;
+  return std::max(told - static_cast<double>(platform::nowMs()), std::min(told + 1000 - askedMs, 0.0));
+}
+
 enum class Enough { answer, status };  // the service has taken what was sent, also when its answer breaks off
 
 SocialResult exchange(platform::HttpClient& http, platform::HttpRequest& request, std::size_t limit,
@@ -41,7 +51,9 @@ SocialResult exchange(platform::HttpClient& http, platform::HttpRequest& request
     result.text += piece;
     return true;
   };
+  const auto askedMs = static_cast<double>(platform::nowMs());
   platform::HttpResult answer = http.send(request);
+  result.clockBehindMs = clockBehindMs(answer.head, askedMs);
   const bool cut = answer.end == platform::HttpEnd::bodyFailed && answer.head.status / 100 == 2;
   if (cut && enough == Enough::status) answer.end = platform::HttpEnd::complete;
   result.reply = replyOf(answer, result.text);

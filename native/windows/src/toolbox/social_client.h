@@ -13,10 +13,11 @@ namespace pvw {
 struct SocialResult {
   int status = 0;  // of HTTP; 0: no whole answer of the service's own
   Reply reply = Reply::silent;
-  pv::Json body;        // null when the answer is no JSON
-  std::string message;  // for the rider, when the request failed
-  std::string code;     // of the service's error; "offline" without an answer
-  std::string text;     // the answer's bytes, such as a shared file
+  pv::Json body;             // null when the answer is no JSON
+  std::string message;       // for the rider, when the request failed
+  std::string code;          // of the service's error; "offline" without an answer
+  std::string text;          // the answer's bytes, such as a shared file
+  double clockBehindMs = 0;  // by how much this PC's clock must be wrong, as the server tells the time
 
   bool ok() const { return reply == Reply::taken; }
   // The service knows no such thing. A gateway's page that says so as well is no word of the service.

@@ -64,7 +64,7 @@ Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card
 
 // Who comes back from a race finds his result where the race stood.
 std::vector<UpcomingItem> shownItems(const SocialState& state) {
-  const double now = raceClock();
+  const double now = raceClock(state);
   std::vector<UpcomingItem> items = upcoming(state);
   for (const ListedRace& race : state.races.list)
     if (race.result && race.entriesCloseAt < now && !isPast(race, now))
@@ -73,7 +73,8 @@ std::vector<UpcomingItem> shownItems(const SocialState& state) {
 }
 
 void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card, std::size_t shownBefore) {
-  const bool open = !race.result && race.roomOpensAt <= raceClock();
+  const double now = raceClock(communityOf(column.frame));
+  const bool open = !race.result && race.roomOpensAt <= now;
   const std::string when = pv::eventTimeText(race.startsAt), host = raceHostLabel(race);
   const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
   drawTexts(column, card,
@@ -84,7 +85,7 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
   const UiRect button = buttonOf(card, column.impl.scale);
   const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
   const auto own = std::ranges::find(listed, race.id, &ListedRace::id);
-  if (mayJoin(race, raceClock()) && own != listed.end() && own->installed) {
+  if (mayJoin(race, now) && own != listed.end() && own->installed) {
     if (column.impl.button("Join the race", button, ButtonStyle::Primary))
       postRace(column.ui, "join", race.id);
   } else if (column.impl.button(race.entered.empty() ? "Enter" : "Details", button, ButtonStyle::Secondary)) {

@@ -12,8 +12,8 @@
 
 namespace pvw {
 
-double raceClock() {
-  return static_cast<double>(platform::nowMs());
+double raceClock(const SocialState& state) {
+  return static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
 }
 
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial) {
@@ -116,7 +116,7 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   }
   sectionTitle(column, "RACES", 34);
   if (!races.fetch.error.empty()) wrapped(column, races.fetch.error, 16, faded(ink, 0.7f), 12);
-  const double now = raceClock();
+  const double now = raceClock(state);
   std::map<std::string_view, std::size_t> shown;  // how often, by road
   for (const ListedRace& race : races.list) {
     if (isPast(race, now)) continue;

@@ -18,7 +18,7 @@ struct RaceForm {
   StartChoice start;
   std::size_t group = 0;  // 0 everyone, else the place among the rider's groups plus one
 
-  double startMs() const { return now ? pv::social::defaultRaceStart(raceClock()) : start.ms(); }
+  double startMs(double nowMs) const { return now ? pv::social::defaultRaceStart(nowMs) : start.ms(); }
 };
 
 // The first quarter hour that is at least an hour ahead.
@@ -37,8 +37,8 @@ void begin(RaceForm& form, const std::vector<pv::social::GroupSummary>& groups, 
     form.group = static_cast<std::size_t>(found - groups.begin()) + 1;
 }
 
-std::string_view problemWith(double start) {
-  const std::string_view problem = pv::social::checkRaceStart(start, raceClock(), 0);
+std::string_view problemWith(double start, double nowMs) {
+  const std::string_view problem = pv::social::checkRaceStart(start, nowMs, 0);
   if (problem.empty()) return "";
   return problem == "past" || problem == "too-soon" ? "Pick a start at least two minutes from now."
                                                     : "A race can start up to seven days ahead.";
@@ -72,8 +72,8 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     chooseStart(impl, form.start, {x, y, w, 50 * s});
     y += 62 * s;
   }
-  const double start = form.startMs();
-  const std::string_view problem = problemWith(start);
+  const double now = raceClock(state), start = form.startMs(now);
+  const std::string_view problem = problemWith(start, now);
   impl.label(form.now ? "In five minutes: the room opens now" : form.start.text(), middle, y,
              {.size = 19 * s, .weight = 600, .maxWidth = w}, problem.empty() ? secondaryText : accent,
              Align::Centre);
