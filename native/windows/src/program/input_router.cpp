@@ -93,6 +93,7 @@ void takeInput(App& app) {
     // manager types faster than that, and so does a rider while a frame takes long.
     const bool typed = event.kind == Kind::KeyDown || event.kind == Kind::Character;
     if (typed && otherField) {
+      if (event.repeat && event.key == platform::keyTab) continue;  // or it goes on after the key was let go
       waiting.push_front(std::move(event));
       break;
     }
