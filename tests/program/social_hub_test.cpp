@@ -83,8 +83,12 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   ASSERT_EQ(ada.hub.state.open.members.size(), 2u);
   EXPECT_EQ(ada.act({.kind = Action::RemoveMember, .text = ada.hub.state.open.members[1].id}).state,
             pvw::Outcome::Done);
+  EXPECT_FALSE(tavi.hub.state.open.members.empty());
   tavi.act({.kind = Action::TabShown, .index = 3});
   EXPECT_EQ(tavi.groups(), "");
+  tavi.act({.kind = Action::OpenGroup, .text = id});
+  tavi.hub.pump();
+  EXPECT_TRUE(tavi.hub.state.open.members.empty()) << "they were shown to him on";
 }
 
 TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {

@@ -81,6 +81,7 @@ void pump(App& app) {
 void takeInput(App& app) {
   pump(app);
   std::deque<WindowEvent>& waiting = app.window.waitingInput;
+  bool next = false;
   for (WindowEvent event;;) {
     if (!waiting.empty()) {
       event = std::move(waiting.front());
@@ -88,12 +89,18 @@ void takeInput(App& app) {
     } else if (!app.window->next(event)) {
       break;
     }
-    const bool leavesField = event.kind == Kind::KeyDown && app.ui.editTarget() &&
-                             (event.key == platform::keyTab || event.key == platform::keyEnter);
+    // What follows a click or the end of a field is for the next frame: there the pointer may have left the button, and
+    // the next field has the keyboard. A password manager types faster than that, and so does a rider while a frame
+    // takes long.
+    if (next) {
+      if (event.repeat && event.key == platform::keyTab) continue;  // or it goes on after the key was let go
+      waiting.push_front(std::move(event));
+      break;
+    }
+    next =
+        event.kind == Kind::ButtonUp || (event.kind == Kind::KeyDown && app.ui.editTarget() &&
+                                         (event.key == platform::keyTab || event.key == platform::keyEnter));
     take(app, event);
-    // What follows is for the next frame: there the pointer may have left the button, and the next field has the
-    // keyboard. A password manager types faster than that, and so does a rider while a frame takes long.
-    if (leavesField || event.kind == Kind::ButtonUp) break;
   }
   reportDroppedKeys(app);
 }

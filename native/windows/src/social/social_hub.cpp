@@ -162,6 +162,7 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   list.loading = false;
   list.loaded = true;
   list.lost = result.reply == Reply::silent;
+  list.closed = result.absent() || (result.reply == Reply::refused && result.status == 403);
   list.error = result.ok() ? "" : result.message;
   return result.ok();
 }
