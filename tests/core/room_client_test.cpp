@@ -202,6 +202,25 @@ TEST(room_client, othersRideOnBetweenTheirSamples) {
   EXPECT_TRUE(sample(scene).empty());
 }
 
+// On a road in several parts each is a room, and who had gone on ahead was a stranger in the next.
+TEST(room_client, aRiderIsTheSameInTheNextRoom) {
+  Scene scene;
+  scene.client.start();
+  scene.welcome();
+  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"Ada"},{"n":4,"name":"Ben"},{"n":5,"name":"Ben"}]})");
+  scene.hear(R"({"t":"b","q":1,"r":[[3,1,1,1,1,1,1,1],[4,1,1,1,1,1,1,1],[5,1,1,1,1,1,1,1]]})");
+  const auto before = sample(scene);
+  ASSERT_EQ(before.size(), 3u);
+  EXPECT_NE(before[1].id, before[2].id);
+  scene.welcome();
+  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"Ben"},{"n":9,"name":"Ada"}]})");
+  scene.hear(R"({"t":"b","q":1,"r":[[3,1,1,1,1,1,1,1],[9,1,1,1,1,1,1,1]]})");
+  const auto after = sample(scene);
+  ASSERT_EQ(after.size(), 2u);
+  EXPECT_EQ(after[0].id, before[1].id);
+  EXPECT_EQ(after[1].id, before[0].id);
+}
+
 TEST(room_client, damagedMessagesChangeNothing) {
   Scene scene;
   scene.client.start();

@@ -58,6 +58,9 @@ TEST(updater, aCutDownloadGoesOnAndTheNextStartIsTheNewRelease) {
   copy.server.queue(R"([{"for": "GET /feed/pelvantir", "cut": 50}])");
   EXPECT_FALSE(copy.fetch(*release));
   EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.1\n\n");
+  copy.server.queue(
+      R"([{"for": "GET /feed/pelvantir", "status": 200, "headers": {"Content-Type": "text/html"}, "body": "Sign in"}])");
+  EXPECT_FALSE(copy.fetch(*release));
   copy.server.takeRequests();
   EXPECT_TRUE(copy.fetch(*release)) << copy.error;
   EXPECT_EQ(copy.server.takeRequests(),

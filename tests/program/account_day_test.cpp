@@ -3,6 +3,7 @@
 
 #include "platform/clock.h"
 #include "platform/clock_by_hand.h"
+#include "program/events/home_actions.h"
 #include "program_driver.h"
 #include "pv/rides/store.h"
 #include "rider/profile_form.h"
@@ -201,6 +202,17 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
     return day.program->until([&] { return kit() == name; });
   };
   ASSERT_TRUE(nameKit("Ada's"));
+  constexpr std::size_t hairStyle = 6;
+  const auto hair = [&] { return day.app->rider.settings().look[hairStyle]; };
+  const auto agreed = [&] { return day.app->rider.settings().communityGuidelines; };
+  const auto comb = [&](double style) {
+    day.app->ui.post({.kind = pvw::Action::RiderLook, .index = hairStyle, .value = style});
+    return day.program->until([&] { return hair() == style; });
+  };
+  EXPECT_TRUE(comb(3));
+  day.app->ui.post({.kind = pvw::Action::Moderation, .text = "ack"});
+  EXPECT_TRUE(day.program->until(agreed));
+  rememberRoad(*day.app, "hill");
   day.app->rider.chooseUnits(true);
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(isThere(""));
@@ -214,6 +226,9 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_EQ(shelf.selectedWorkoutId, "");
   EXPECT_EQ(drag(), 0.32);
   EXPECT_TRUE(nameKit("Bob's"));
+  EXPECT_FALSE(agreed()) << "he hasn't read the guidelines";
+  EXPECT_EQ(day.app->front.state.lastRoad, "");
+  EXPECT_TRUE(comb(5));
   EXPECT_FALSE(day.app->rider.imperial());
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(isThere("Ada"));
@@ -222,6 +237,9 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_TRUE(workoutIsBegun());
   EXPECT_EQ(drag(), 0.27);
   EXPECT_EQ(kit(), "Ada's");
+  EXPECT_EQ(hair(), 3);
+  EXPECT_TRUE(agreed());
+  EXPECT_EQ(day.app->front.state.lastRoad, "hill");
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
 }
 

@@ -68,6 +68,19 @@ TEST(home, anOpenPageKeepsItsWorldWhenTheListChanges) {
   EXPECT_EQ(scene.rider.ui.page, pvw::Page::Home);
 }
 
+// It stayed at its number, and Enter opened another road.
+TEST(home, theFocusStaysOnItsRoadWhenOthersArrive) {
+  Scene scene;
+  const auto place = scene.rider.canvas.placeOf("Road b");
+  ASSERT_TRUE(place) << scene.page();
+  scene.rider.pointAt(place->x + 5, place->y + 5);
+  scene.worlds.events.post({.document = catalogue({"new", "a", "b", "c"})});
+  scene.refresh();
+  scene.rider.draw();
+  scene.rider.key(platform::keyEnter);
+  EXPECT_EQ(scene.rider.ui.about(pvw::Page::Route), "b");
+}
+
 TEST(home, aCardOpensItsPage) {
   Scene scene;
   scene.rider.click("Road c");

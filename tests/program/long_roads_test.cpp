@@ -3,6 +3,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "standin/standin.h"
+#include "worlds/world_files.h"
 #include "worlds/world_page.h"
 
 namespace {
@@ -80,7 +81,7 @@ TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
   pvw::App& app = *road.program->app;
   road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 20000}])");
   app.knownRoads.add("gen-late", "Late", {"gen-late-1", "gen-late-2"});
-  road.ride("gen-late", 1500);
+  road.ride("gen-late", 0);
   EXPECT_EQ(app.road.world(), "gen-late-1");
   EXPECT_NEAR(app.views.ride.hud.road.toGo, app.stage->roadLine.length(), 30);
   const double riddenM = app.rideState.distanceM;
@@ -88,6 +89,56 @@ TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
   road.program->turns(2);
   EXPECT_NEAR(app.rideState.distanceM, riddenM, 200);
   EXPECT_GT(app.views.ride.hud.road.toGo, 1.5 * app.stage->roadLine.length());
+}
+
+// They began at 0, and the place where the rider had stopped was gone.
+TEST(long_roads, waitForTheirLengthsWhenTheRideBeginsFurtherOn) {
+  LongRoad road;
+  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 3000}])");
+  const struct {
+    const char* name;
+    std::string road;
+    bool online, rides;
+  } rows[] = {
+      {"while they are on their way", "gen-late", true, true},
+      {"without a network, from this PC", "gen-late", false, true},
+      {"without a network, and never seen before", "gen-away", false, false},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    if (!row.online) {
+      road.program.reset();
+      road.program.emplace(std::vector<std::string>{"--offline"});
+    }
+    pvw::App& app = *road.program->app;
+    app.knownRoads.add(row.road, "Late", {row.road + "-1", row.road + "-2"});
+    saveRideProgress(app.worlds, row.road, 1500, 2400);
+    if (row.rides) {
+      road.ride(row.road, 1500);
+      EXPECT_EQ(app.road.world(), row.road + "-2");
+      EXPECT_NEAR(app.rideState.distanceM, 1500 - road.known(row.road).parts[0].lengthM, 30);
+      pvw::endRide(app, pvw::RideCounts::yes);
+    } else {
+      pvw::startRide(app, {.road = row.road, .startM = 1500});
+      EXPECT_TRUE(
+          road.program->sees("The lengths of this road's parts could not be read, and without them "
+                             "your start can't be found. Check the network and try again."))
+          << road.program->canvas->texts();
+      road.program->click("Back");
+      EXPECT_EQ(app.run.phase, pvw::Phase::home);
+    }
+    EXPECT_NEAR(pv::savedRideDistance(app.worlds.rideProgress, row.road), 1500, 30);
+  });
+}
+
+// He keeps to the heights of all of it, and was missing for the whole ride.
+TEST(long_roads, waitForTheirHeightsWhenTheCoachRidesAlong) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 3000}])");
+  app.knownRoads.add("gen-late", "Late", {"gen-late-1", "gen-late-2"});
+  app.pace.kept.roads["gen-late"].coach = true;
+  road.ride("gen-late", 0);
+  EXPECT_TRUE(app.pace.coach.active());
 }
 
 // The one in the middle ended before the next was joined: "Finish · lap 1" stood there, and a second ride began.

@@ -212,6 +212,22 @@ TEST(program, aClickOnTheUpdatesButtonIsNoneOnTheRoadBelow) {
   }
 }
 
+// Of quick clicks only the last one counted, and none when the pointer had gone on.
+TEST(program, eachClickCountsWhereItWasMadeHoweverLongAFrameTakes) {
+  using Kind = ProgramDriver::Kind;
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  program.app->ui.openSheet(pvw::Sheet::RideScreenSettings);
+  ASSERT_TRUE(program.sees("Ride time"));
+  for (const char* row : {"Speed", "Map", "Ride time"}) {
+    const platform::Rect place = *program.canvas->placeOf(row);
+    for (const auto kind : {Kind::PointerMove, Kind::ButtonDown, Kind::ButtonUp})
+      program.window->happen({.kind = kind, .x = place.x + 5, .y = place.y + 5});
+  }
+  program.window->happen({.kind = Kind::PointerMove, .x = 5, .y = 5});
+  for (const char* row : {"Speed", "Map", "Ride time"}) EXPECT_TRUE(program.beside(row, "Off", 3)) << row;
+}
+
 pv::RideRecorder ridden(int metres) {
   pv::RideRecorder recorder;
   for (int i = 0; i <= metres; i += 10)

@@ -232,8 +232,8 @@ TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
 
 // Each of them read "You finished 1st", or heard it; on a road in several parts also later.
 TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
-  for (const std::vector<double>& parts : {std::vector<double>{4000}, {1500, 2500}}) {
-    SCOPED_TRACE(parts.size());
+  for (const std::vector<double>& parts : {std::vector<double>{4000}, {1500, 2500}, {3800, 200}}) {
+    SCOPED_TRACE(parts.front());
     ThreeInARace three(300, parts);
     three.pass(600);
     const auto& simulatedRiders = three.racers[0].sim().bots;

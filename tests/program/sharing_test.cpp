@@ -251,6 +251,22 @@ TEST(sharing, anOrderWhoseAnswerWasLostIsNotPaidTwice) {
   EXPECT_EQ(builds["credits"]["left"].numberOr(0), 4);
 }
 
+TEST(sharing, whoseLastBuildWasUsedElsewhereIsOfferedNoMore) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada");
+  ada.screen.frame.worldEditing = &ada.hub.state.library;
+  pvw::openBuildWorld(ada.screen.ui, importHill(ada), "Hill");
+  ada.waitFor("Complimentary during early access: 5 builds left.");
+  server.queue(R"([{"for": "POST /social/v1/creations/", "status": 402},
+                   {"for": "GET /social/v1/generations", "status": 200, "body": "{\"credits\": {\"left\": 0}}"}])");
+  ada.click("Build its world");
+  ada.click("Upload and build");
+  ada.waitFor("The server answered 402.");
+  EXPECT_TRUE(ada.screen.canvas.shows("You have used your complimentary builds."))
+      << ada.screen.canvas.texts();
+}
+
 TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   const support::TemporaryHome home;
   support::StandIn server("");

@@ -83,8 +83,12 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   ASSERT_EQ(ada.hub.state.open.members.size(), 2u);
   EXPECT_EQ(ada.act({.kind = Action::RemoveMember, .text = ada.hub.state.open.members[1].id}).state,
             pvw::Outcome::Done);
+  EXPECT_FALSE(tavi.hub.state.open.members.empty());
   tavi.act({.kind = Action::TabShown, .index = 3});
   EXPECT_EQ(tavi.groups(), "");
+  tavi.act({.kind = Action::OpenGroup, .text = id});
+  tavi.hub.pump();
+  EXPECT_TRUE(tavi.hub.state.open.members.empty()) << "they were shown to him on";
 }
 
 TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
@@ -199,8 +203,10 @@ TEST(social_hub, aServerThatRestartsSaysNothingAboutWhoEdits) {
   support::StandIn server(home.path());
   Rider ada(server, "Ada");
   pvw::WhoEdits& known = ada.hub.state.whoEdits;
-  server.queue(R"([{"for": "GET /social/v1/worlds/six-gap/edits", "status": 503}])");
-  for (const auto expected : {pvw::WhoEdits::Answer::unanswered, pvw::WhoEdits::Answer::yes}) {
+  server.queue(R"([{"for": "GET /social/v1/worlds/six-gap/edits", "status": 503},
+                   {"for": "GET /social/v1/worlds/six-gap/edits", "status": 500}])");
+  using enum pvw::WhoEdits::Answer;
+  for (const auto expected : {unanswered, unanswered, yes}) {
     ada.clicks.act({.kind = Action::Share, .text = "who-edits", .text2 = "six-gap"});
     EXPECT_TRUE(support::within([&] { return ada.settle(), known.of("six-gap") == expected; }));
     known.forgetUnanswered();

@@ -176,6 +176,21 @@ TEST(typing, whatFollowsAClickGoesIntoTheFieldThatWasClicked) {
   EXPECT_EQ(forms.email + "|" + forms.password, "|ab");
 }
 
+// With slow pictures the focus went on after the key was let go.
+TEST(typing, aHeldTabStopsWithItsKey) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  program.app->ui.openSheet(Sheet::SignIn);
+  program.turns(3);
+  for (const bool repeat : {false, true, true, true})
+    program.window->happen({.kind = ProgramDriver::Kind::KeyDown, .key = platform::keyTab, .repeat = repeat});
+  program.turn();
+  const int focus = program.app->ui.impl->focusId;
+  program.turns(4);
+  EXPECT_EQ(program.app->ui.impl->focusId, focus);
+}
+
 // A button that the pointer touched had the keyboard: what was typed after a refusal went nowhere.
 TEST(typing, aRefusalLeavesTheKeyboardInTheField) {
   const support::TemporaryHome home;

@@ -173,6 +173,58 @@ TEST(ui_widgets, aListThatGlidesStopsUnderAPress) {
   EXPECT_EQ(driver.ui.impl->state<Seen>().scroll.position, seen);
 }
 
+struct List {
+  std::vector<std::string> rows = {"Read", "Delete", "Leave"};
+  float from = 100;
+  std::string clicked;
+};
+
+void drawList(Ui&, Ui::Impl& impl, UiFrame&) {
+  List& list = impl.state<List>();
+  list.from -= 50 * impl.wheelNotches;
+  float y = list.from;
+  for (const std::string& row : list.rows) {
+    if (impl.button(row, {100, y, 200, 50}, ButtonStyle::Row)) list.clicked += row;
+    y += 50;
+  }
+  if (impl.button("Foot", {680, 900, 200, 180}, ButtonStyle::Row)) list.clicked += "Foot";
+}
+
+// "Read" was held, and "Delete" was pressed.
+TEST(ui_widgets, aHeldButtonPressesNothingThatComesBelowIt) {
+  struct Row {
+    const char* name;
+    Point at;
+    void (*happens)(support::UiDriver&, List&);
+    std::string clicked;
+  };
+  const Row rows[] = {
+      {"nothing", {200, 125}, [](auto&, List&) {}, "Read"},
+      {"a row comes above",
+       {200, 125},
+       [](auto&, List& list) { list.rows.insert(list.rows.begin(), "New"); },
+       ""},
+      {"one goes", {200, 125}, [](auto&, List& list) { list.rows.erase(list.rows.begin()); }, ""},
+      {"a text comes above", {200, 175}, [](auto&, List& list) { list.from += 50; }, ""},
+      {"the wheel turns", {200, 125}, [](auto& d, List&) { d.ui.wheel(1); }, ""},
+      {"a notice comes", {780, 1020}, [](auto& d, List&) { d.ui.tell("Your ride is saved."); }, "Foot"},
+  };
+  static const Registry all({{.pages = {{.number = Page::Home, .draw = drawList}}}});
+  support::forEachRow(rows, [](const Row& row) {
+    support::UiDriver driver(all);
+    driver.draw();
+    driver.ui.pointerButton(true, row.at.x, row.at.y);
+    driver.draw();
+    List& list = driver.ui.impl->state<List>();
+    row.happens(driver, list);
+    driver.draw();
+    driver.draw();
+    driver.ui.pointerButton(false, row.at.x, row.at.y);
+    driver.draw();
+    EXPECT_EQ(list.clicked, row.clicked);
+  });
+}
+
 TEST(ui_widgets, sliderThatVanishedWhileDraggedLeavesTheOthersAlive) {
   support::UiDriver driver(screens());
   driver.ui.openSheet(Sheet::Settings);

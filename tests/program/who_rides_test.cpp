@@ -309,6 +309,7 @@ TEST(who_rides, aTypedWeightFollowsTheUnits) {
   } rows[] = {
       {"to pounds", "68", false, true, "149.9"},
       {"to kilograms, without a needless figure", "150", true, false, "68"},
+      {"with a comma", "68,5", false, true, "151"},
       {"the same units", "70", false, false, "70"},
       {"nothing typed", "", false, true, ""},
       {"no number", "70 kg", false, true, "70 kg"},
@@ -342,6 +343,7 @@ TEST(who_rides, theProfileForm) {
       {"nothing typed", "", "", "", 1, R"({"units":"imperial"})"},
       {"all", " Ada L ", " 65.44", "249.5", 0,
        R"({"display_name":"Ada L","weight_kg":65.4,"ftp_w":250,"units":"metric"})"},
+      {"with a comma", "", "72,5", "", 0, R"({"weight_kg":72.5,"units":"metric"})"},
       {"in pounds", "", "440.5", "", 1, R"({"weight_kg":199.8,"units":"imperial"})"},
   };
   support::forEachRow(rows, [&](const auto& row) {

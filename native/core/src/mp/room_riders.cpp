@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "pv/base/random.h"
 #include "pv/social/rider_text.h"
 
 namespace pv::mp {
@@ -12,6 +13,12 @@ namespace {
 constexpr std::size_t mostPeers = 256, mostEntries = 2048;
 constexpr double shownFor = 6, keptFor = 20;  // seconds after the last sample
 constexpr double farthestAhead = 1.5;         // seconds that a sample is ridden on
+
+// Of two with one name the second keeps the room's number.
+std::int32_t personOf(const std::string& name, std::int32_t number, const std::vector<Rider>& others) {
+  const auto person = static_cast<std::int32_t>(fnv1a32(name) >> 1);
+  return std::ranges::find(others, person, &Rider::id) == others.end() ? person : number;
+}
 
 }  // namespace
 
@@ -25,8 +32,9 @@ const RoomRiders::Entry* RoomRiders::find(std::int32_t id) const {
 }
 
 void RoomRiders::clear() {
+  const std::lock_guard lock(mutex_);
   roster_.clear();
-  clearPeers();
+  peers_.clear();
 }
 
 void RoomRiders::clearPeers() {
@@ -42,6 +50,7 @@ void RoomRiders::enter(const Json& value) {
 }
 
 void RoomRiders::takeRoster(const Json& message) {
+  const std::lock_guard lock(mutex_);
   const Json full = message["full"], leaving = message["del"];
   if (full.type() == Json::Array) {
     roster_.clear();
@@ -59,7 +68,6 @@ void RoomRiders::takeRoster(const Json& message) {
   for (const std::int32_t id : left) roster_.erase(id);
 
   const bool whole = std::ranges::any_of(message.members(), [](const auto& m) { return m.first == "full"; });
-  const std::lock_guard lock(mutex_);
   std::erase_if(
       peers_, [&](const Peer& peer) { return whole ? !find(peer.heard.id) : left.contains(peer.heard.id); });
   for (Peer& peer : peers_) {
@@ -110,7 +118,8 @@ void RoomRiders::sample(double now, float dt, std::vector<Rider>& riders) {
     const bool rolling = peer.speed > 0.3f;
     if (rolling) peer.phase = std::fmod(peer.phase + dt * peer.heard.cadence / 60, 1024.0f);
     if (age >= shownFor) continue;
-    riders.push_back({.id = peer.heard.id,
+    const Entry* entry = find(peer.heard.id);
+    riders.push_back({.id = entry ? personOf(entry->name, peer.heard.id, riders) : peer.heard.id,
                       .distance = peer.distance,
                       .speed = peer.speed,
                       .lateral = peer.lane,

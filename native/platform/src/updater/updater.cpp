@@ -93,6 +93,7 @@ bool download(Feed& feed, const Release& release, const std::string& path,
   request.followRedirects = true;
   if (have > 0) request.headers = {{"Range", "bytes=" + std::to_string(have) + "-"}};
   request.onHead = [&](const HttpHead& head) {
+    if (findHeader(head, "Content-Type").starts_with("text/html")) return false;  // what is here stays
     if (head.status != 206) have = 0;  // the server sends all of it
     return (head.status == 200 || head.status == 206) && ::fseeko(file, have, SEEK_SET) == 0;
   };
@@ -103,7 +104,7 @@ bool download(Feed& feed, const Release& release, const std::string& path,
     return written;
   };
   const HttpResult result = feed.http.send(request);
-  written = std::fflush(file) == 0 && written && ftruncate(fileno(file), std::min(have, release.bytes)) == 0;
+  written = std::fflush(file) == 0 && written;
   std::fclose(file);
   if (written && result.end == HttpEnd::complete && have == release.bytes) return true;
   error = !written                          ? "The update could not be written, or is not what was announced."

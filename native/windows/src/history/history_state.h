@@ -56,6 +56,7 @@ struct HistoryState {
   bool rideWasSaved = false;  // and waits for its exchange, whatever the network is said to be
 
   RideImporter importer;
+  std::string importFor;  // the rider whose import ran last; "": nobody was signed in
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;  // of the rider, on this PC
   bool ftpKnown = false;

@@ -33,6 +33,7 @@ bool History::startRideImport(const std::vector<std::string>& paths) {
     importing.userId = shared->userId;
     importing.deletedIds = shared->library.tombstones;
   }
+  state_->importFor = importing.userId;
   const ImportStart start = state_->importer.start(paths, importing, log.mergedRides);
   if (start == ImportStart::Failed) importView.message = "The import could not be started.";
   return start == ImportStart::Started;
@@ -80,7 +81,8 @@ void History::updateImportView() {
   const ImportStatus status = state_->importer.status();
   const pv::rideimport::ImportSummary& result = status.result;
   ImportView& view = importView;
-  view.state = status.state;
+  const bool anothers = !state_->importFor.empty() && state_->importFor != rider_.id();
+  view.state = anothers ? ImportState::Idle : status.state;  // it goes on, and its figures are his
   view.filesDone = status.progress.done;
   view.filesTotal = status.progress.total;
   view.ridesSoFar = status.progress.imported;

@@ -4,18 +4,15 @@
 
 namespace pvw {
 
-namespace {
-constexpr const char* fileName = "ride-home.json";
-}
-
-HomeState loadHomeState() {
-  const pv::Json file = readRiderFile(fileName);
-  return {pv::jsonStringOr(file["lastRoad"], ""), file["firstRideAsked"].asBool().value_or(false)};
+HomeState loadHomeState(const std::string& rider) {
+  const std::string name = ownRiderFile("ride-home.json", rider);
+  const pv::Json file = readRiderFile(name);
+  return {name, pv::jsonStringOr(file["lastRoad"], ""), file["firstRideAsked"].asBool().value_or(false)};
 }
 
 void saveHomeState(const HomeState& state) {
   keepRiderFile(
-      fileName,
+      state.file,
       pv::Json::object().set("lastRoad", state.lastRoad).set("firstRideAsked", state.firstRideAsked).dump(2));
 }
 

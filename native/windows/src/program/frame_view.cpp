@@ -54,7 +54,7 @@ void refreshJourneys(App& app) {
 
 void refreshViews(App& app) {
   FrameViews& views = app.views;
-  refreshWorldList(app.front, app.worlds, app.ui);
+  if (!app.ui.clicking()) refreshWorldList(app.front, app.worlds, app.ui);
   refreshJourneys(app);
   refreshFrontPage(app.front, app.worlds, app.knownRoads, app.ui,
                    {.offline = app.options.offline,

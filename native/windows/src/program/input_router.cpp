@@ -81,7 +81,7 @@ void pump(App& app) {
 void takeInput(App& app) {
   pump(app);
   std::deque<WindowEvent>& waiting = app.window.waitingInput;
-  bool otherField = false;
+  bool next = false;
   for (WindowEvent event;;) {
     if (!waiting.empty()) {
       event = std::move(waiting.front());
@@ -89,16 +89,17 @@ void takeInput(App& app) {
     } else if (!app.window->next(event)) {
       break;
     }
-    // A field that was clicked, or that Tab or Enter led to, has the keyboard from the next frame on. A password
-    // manager types faster than that, and so does a rider while a frame takes long.
-    const bool typed = event.kind == Kind::KeyDown || event.kind == Kind::Character;
-    if (typed && otherField) {
+    // What follows a click or the end of a field is for the next frame: there the pointer may have left the button, and
+    // the next field has the keyboard. A password manager types faster than that, and so does a rider while a frame
+    // takes long.
+    if (next) {
+      if (event.repeat && event.key == platform::keyTab) continue;  // or it goes on after the key was let go
       waiting.push_front(std::move(event));
       break;
     }
-    otherField |= event.kind == Kind::ButtonDown ||
-                  (event.kind == Kind::KeyDown && app.ui.editTarget() &&
-                   (event.key == platform::keyTab || event.key == platform::keyEnter));
+    next =
+        event.kind == Kind::ButtonUp || (event.kind == Kind::KeyDown && app.ui.editTarget() &&
+                                         (event.key == platform::keyTab || event.key == platform::keyEnter));
     take(app, event);
   }
   reportDroppedKeys(app);

@@ -27,6 +27,8 @@
 namespace pvw {
 namespace {
 
+using Answer = KnownRoad::Answer;
+
 void showRidePage(App& app) {
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
@@ -75,10 +77,6 @@ void chooseRoad(App& app, const RideStart& start) {
     loadLocalCatalogues(app.worlds, looksFolder(app.options));  // without pages
   const std::vector<std::string> stages = app.knownRoads.worldsOf(start.road);
   if (stages.front() == start.road) return app.road.begin(start);
-  // The ride's profile and a race want the heights of all stages. Those that couldn't be read are asked for anew.
-  using Answer = KnownRoad::Answer;
-  const Answer before = app.knownRoads.road(start.road, Urgency::next).answer;
-  if (before == Answer::none || before == Answer::noNetwork) forgetWorldRoute(app.worlds, start.road);
   const KnownRoad road = app.knownRoads.road(start.road, Urgency::next);
   app.road.begin(start, stages, road.lengths());
   app.log.event("course-start", pv::Json::object()
@@ -100,7 +98,11 @@ bool loadGpxDirect(App& app) {
 
 void startRide(App& app, const RideStart& start) {
   if (app.worldLoad.started()) return;
-  chooseRoad(app, start);
+  // The ride's profile and a race want the heights of all stages. Those that couldn't be read are asked for anew.
+  const KnownRoad road = app.knownRoads.road(start.road, Urgency::next);
+  if (road.parts.size() > 1 && (road.answer == Answer::none || road.answer == Answer::noNetwork))
+    forgetWorldRoute(app.worlds, start.road);
+  app.road.begin(start);
   loadDeveloperSettings(app.developer, app.options, app.log.installId());
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
 
@@ -108,13 +110,31 @@ void startRide(App& app, const RideStart& start) {
   app.errors.clear();
   app.worldLoad.setError("");
   const std::string title = app.knownRoads.titleOf(app.road.id());
-  const bool edited = app.editing.worldOpen;
-  app.worldLoad.setStatus(edited ? "Opening " + title + " in the editor…" : "Checking " + title + "…");
+  app.worldLoad.setStatus(app.editing.worldOpen ? "Opening " + title + " in the editor…"
+                                                : "Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
   app.window.showLoading(title);
+  app.worldLoad.wait();
+  loadFirstWorld(app);
+}
+
+void loadFirstWorld(App& app) {
+  const RideStart start{app.road.id(), app.road.startM(), app.road.groupRide()};
+  const KnownRoad road = app.knownRoads.road(start.road, Urgency::next);
+  const bool known = road.knowsPartAt(start.startM) || !app.worlds.store;
+  const bool coached = road.parts.size() > 1 && app.pace.coachOn(start.road);  // by the heights of all of it
+  if (app.worlds.store && road.answer == Answer::comes && (!known || coached)) return;
+  if (!known) {
+    app.worldLoad.setError(
+        "The lengths of this road's parts could not be read, and without them your start can't be "
+        "found. Check the network and try again.");
+    app.errors.fail(app.worldLoad.status().error);
+    return app.worldLoad.setState(WorldLoadState::failed);
+  }
+  chooseRoad(app, start);
   app.log.setRide(app.road.world(), app.options.tier);
-  if (!edited) {
+  if (!app.editing.worldOpen) {
     rememberRoad(app, start.road);
     app.log.event("ride-start",
                   pv::Json::object().set("world", app.road.world()).set("tier", app.options.tier));
@@ -143,7 +163,7 @@ bool mayTakeWorld(App& app) {
   if (!app.road.onCourse() || app.editing.worldOpen || !joined || !joined->raced()) return true;
   const KnownRoad course = app.knownRoads.road(app.road.id(), Urgency::next);
   if (course.profile && course.profile->ele.size() > 1) return true;
-  if (app.worlds.store && course.answer == KnownRoad::Answer::comes) {
+  if (app.worlds.store && course.answer == Answer::comes) {
     app.worldLoad.setStatus("Reading the heights of the whole course…");
     return false;
   }

@@ -29,6 +29,10 @@ void chooseRoad(App& app, const RideStart& start);
 // The one way onto a road. Nothing happens while a world is already being loaded.
 void startRide(App& app, const RideStart& start);
 
+// Its world is loaded as soon as it is known which one: where on a long road a start lies is told by the lengths of its
+// parts.
+void loadFirstWorld(App& app);
+
 // For runs without a window, in one call: the world of the options is prepared, lies on the graphics card and
 // the rider stands on its road. False: the errors say why.
 [[nodiscard]] bool loadWorldNow(App& app);

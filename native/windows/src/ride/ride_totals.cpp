@@ -17,7 +17,7 @@ void RideTotals::add(const pv::Ride& ride) {
   } else if (elevation > *elevation_ + 1) {
     climbedM += elevation - *elevation_;
     elevation_ = elevation;
-  } else if (elevation < *elevation_) {
+  } else if (elevation < *elevation_ - 1) {  // the saved ride doesn't count smaller dips either
     elevation_ = elevation;
   }
 }

@@ -21,8 +21,9 @@ std::string shortNumber(double value) {  // "70", "154.3"
   return text;
 }
 
-// A number that a rider typed; none when there is anything behind it.
-std::optional<double> typedNumber(const std::string& text) {
+// A number that a rider typed, also with the comma of his language; none when there is anything behind it.
+std::optional<double> typedNumber(const std::string& typed) {
+  const std::string text = pv::replaceAll(typed, ",", ".");
   return pv::parseNumber(std::string_view(text).substr(std::min(text.find_first_not_of(" \t"), text.size())));
 }
 
@@ -68,7 +69,7 @@ ProfileBody readProfileForm(const ProfileForm& form) {
 void switchUnits(ProfileForm& form, bool imperial) {
   if (form.imperial == imperial) return;
   form.imperial = imperial;
-  const double typed = pv::parseNumber(form.weight).value_or(0);
+  const double typed = typedNumber(form.weight).value_or(0);
   if (typed > 0) form.weight = shortNumber(imperial ? typed / kilogramsPerPound : typed * kilogramsPerPound);
 }
 

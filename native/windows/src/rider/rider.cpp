@@ -71,7 +71,10 @@ void Rider::followSession() {
   displayName_.clear();
   if (other && !left.empty() && worker_) worker_->cancelResults();  // what was asked for him
   if (!signedIn_) return;
-  change([&](RiderSettings& settings) { beginWithRider(settings, user_.id); });
+  change([&](RiderSettings& settings) {
+    beginWithOwnChoices(settings, user_.id);
+    beginWithRider(settings, user_.id);
+  });
   readProfile();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <string_view>
+#include <utility>
 
 #include "pv/base/number.h"
 
@@ -62,6 +63,18 @@ pv::Json unsentDocument(const std::vector<UnsentChoice>& unsent) {
   return list;
 }
 
+LookChoices readLook(const pv::Json& list) {
+  LookChoices look;
+  for (std::size_t i = 0; i < look.size(); ++i) look[i] = lookEntry(i, list.at(i).asNumber().value_or(-1));
+  return look;
+}
+
+pv::Json lookDocument(const LookChoices& look) {
+  pv::Json list = pv::Json::array();
+  for (const std::int32_t entry : look) list.push(entry);
+  return list;
+}
+
 void setKnown(pv::Json& out, const char* key, double value) {
   if (value > 0) out.set(key, value);
 }
@@ -75,6 +88,17 @@ std::int32_t lookEntry(std::size_t entry, double value) {
   if (entry == facialHair) return number >= 0 && number <= 4 ? number : 0;
   if (entry == darkLenses) return number == 1 ? 1 : 0;
   return number;
+}
+
+void beginWithOwnChoices(RiderSettings& s, const std::string& rider) {
+  const std::string before = std::exchange(s.ownOf, rider);
+  if (before.empty() || before == rider) return;
+  s.others.push_back({before, s.look, std::exchange(s.communityGuidelines, false)});
+  const auto own = std::ranges::find(s.others, rider, &OwnChoices::rider);
+  if (own == s.others.end()) return;
+  s.look = own->look;
+  s.communityGuidelines = own->communityGuidelines;
+  s.others.erase(own);
 }
 
 std::int32_t knownTrainerDifficulty(std::int32_t percent) {
@@ -108,9 +132,12 @@ RiderSettings readRiderSettings(const pv::Json& document) {
   read.text("skyClock", s.skyClock, {"rider", "route"});
   read.text("headlightMode", s.headlightMode, {"auto", "on", "off"});
   s.headlight = std::clamp(read.integer("headlight", s.headlight), 0, 2);
-  const pv::Json look = document["kit"];
-  for (std::size_t i = 0; i < s.look.size(); ++i)
-    s.look[i] = lookEntry(i, look.at(i).asNumber().value_or(-1));
+  s.look = readLook(document["kit"]);
+  s.ownOf = pv::jsonStringOr(document["kitOf"], s.numbersOf);  // earlier versions kept one for all riders
+  const pv::Json others = document["others"];
+  for (const pv::Json& other : others.items())
+    s.others.push_back({pv::jsonStringOr(other["rider"], ""), readLook(other["kit"]),
+                        other["communityGuidelines"].asBool().value_or(false)});
   return s;
 }
 
@@ -131,9 +158,15 @@ pv::Json riderSettingsDocument(const RiderSettings& s) {
   setKnown(out, "trainingAt", s.trainingAt);
   out.set("skyLight", s.skyLight).set("skyClock", s.skyClock);
   out.set("headlight", s.headlight).set("headlightMode", s.headlightMode);
-  pv::Json look = pv::Json::array();
-  for (const std::int32_t entry : s.look) look.push(entry);
-  return out.set("kit", look);
+  if (!s.ownOf.empty()) out.set("kitOf", s.ownOf);
+  pv::Json others = pv::Json::array();
+  for (const OwnChoices& other : s.others)
+    others.push(pv::Json::object()
+                    .set("rider", other.rider)
+                    .set("kit", lookDocument(other.look))
+                    .set("communityGuidelines", other.communityGuidelines));
+  if (!s.others.empty()) out.set("others", others);
+  return out.set("kit", lookDocument(s.look));
 }
 
 }  // namespace pvw

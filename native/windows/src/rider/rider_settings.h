@@ -39,6 +39,13 @@ struct UnsentChoice {
   std::optional<pv::Json> was = {};  // the account's own at that time, null for none; not there: unknown
 };
 
+// What each rider of this PC has for himself, and no account knows: kept for who isn't there.
+struct OwnChoices {
+  std::string rider;  // the account's id
+  LookChoices look = ownLook;
+  bool communityGuidelines = false;  // accepted
+};
+
 // The rider's choices and numbers on this PC: settings.json. Every value stays inside its range.
 struct RiderSettings {
   std::string units;             // "imperial", "metric" or empty: not chosen yet
@@ -58,6 +65,8 @@ struct RiderSettings {
   double restHr = 60;                         // bpm
   double riderKg = 0, riderCm = 0, ftpW = 0;  // 0: unknown
   double bikeKg = 9;
+  std::string ownOf;  // whose look and agreement these are; "" before anybody has signed in
+  std::vector<OwnChoices> others;
   std::string numbersOf;             // the account that the numbers and units came from; "" when none has
   std::vector<UnsentChoice> unsent;  // at most one for each field and rider
   std::string planStart;             // the plans that are followed, with their first days: plan_starts.h
@@ -67,6 +76,9 @@ struct RiderSettings {
 
 inline constexpr std::int32_t hudItems = 2047;              // all bits
 std::int32_t knownTrainerDifficulty(std::int32_t percent);  // 100 for all but 25, 50 and 75
+
+// Who has no own look yet begins with the one that is there.
+void beginWithOwnChoices(RiderSettings& settings, const std::string& rider);
 
 // A value that breaks its rule reads as the default.
 RiderSettings readRiderSettings(const pv::Json& document);

@@ -33,6 +33,15 @@ const KnownRoad::Part& KnownRoad::partAt(double alongM) const {
   return parts[static_cast<std::size_t>(pv::StageSpans(lengths()).locate(alongM).first)];
 }
 
+bool KnownRoad::knowsPartAt(double alongM) const {
+  for (const Part& part : parts) {
+    if (alongM <= 0 || parts.size() == 1) return true;
+    if (part.lengthM <= 0) return false;
+    alongM -= part.lengthM;
+  }
+  return true;
+}
+
 KnownRoad KnownRoads::road(const std::string& id, Urgency urgency) const {
   KnownRoad road;
   road.title = titleOf(id);

@@ -35,6 +35,7 @@ struct KnownRoad {
   std::vector<double> lengths() const;   // of the parts
   // Where a distance along the whole lies. While the lengths aren't known that is the first part.
   const Part& partAt(double alongM) const;
+  bool knowsPartAt(double alongM) const;
 };
 
 // Answers what a road is, whoever asks, and fetches what is missing: who asks in every frame has it as soon as it is

@@ -148,7 +148,13 @@ void Sensors::Impl::reportData() {
 void Sensors::Impl::choosePrimary() {
   const double time = now();
   std::vector<pv::PrimaryCandidate> candidates;
-  for (const std::uint64_t address : order) candidates.push_back(devices[address].candidate());
+  for (const std::uint64_t address : order) {
+    pv::PrimaryCandidate& one = candidates.emplace_back(devices[address].candidate());
+    const double gaveAt = devices[address].session.lastPowerTime;
+    // A meter that says nothing while the crank stands leaves the coasting to the trainer beside it.
+    if (one.powerMeter && gaveAt != never && time - gaveAt > window.staleSeconds)
+      one.powerMeter = one.powerSource = false;
+  }
   pv::PrimaryChoice next = pv::choosePrimaries(candidates, pinnedPower, pinnedHeartRate, choice, time);
   // A heart rate that a trainer passes on counts by its own time, not by that of the power beside it.
   for (std::size_t i = 0; i < candidates.size(); ++i) {

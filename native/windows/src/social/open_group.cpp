@@ -59,6 +59,7 @@ void reloadOpenGroup(SocialHub& hub) {
 
 // The catalogue may learn of a world after the answer came, and pictures take their time.
 void showWorlds(SocialHub& hub) {
+  if (hub.state.groupFetch.closed) hub.state.open = {};  // whoever was removed sees its riders no longer
   for (pv::social::GroupRide& ride : hub.state.open.rides) {
     if (ride.inCatalogue || !listedWorld(hub, ride.world)) continue;
     ride.inCatalogue = true;

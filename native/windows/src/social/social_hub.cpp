@@ -99,7 +99,8 @@ void SocialHub::refreshLists() {
 // They change while the page is open all day.
 void SocialHub::refreshAfterAWhile() {
   const SocialFetch& shown = ui.page == Page::Group ? state.groupFetch : state.groupsFetch;
-  follow(listsDue_, {&shown, &state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch});
+  follow(listsDue_, {&shown, &state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch,
+                     &state.tours.openFetch});
   if (!mayAskAgain() || !listsDue_.now(platform::nowSeconds())) return;
   listsDue_.began();
   refreshLists();
@@ -162,6 +163,7 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   list.loading = false;
   list.loaded = true;
   list.lost = result.reply == Reply::silent;
+  list.closed = result.absent() || (result.reply == Reply::refused && result.status == 403);
   list.error = result.ok() ? "" : result.message;
   return result.ok();
 }

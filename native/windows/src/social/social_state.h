@@ -27,6 +27,7 @@ struct SocialFetch {
   bool loading = false;
   bool loaded = false;  // there was an answer, good or bad
   bool lost = false;    // there was none to the last request
+  bool closed = false;  // the service knows no such thing, or not for this rider
   std::string error;
   std::uint32_t generation = 0;  // only the answer to the newest request counts
 };

@@ -47,6 +47,7 @@ void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& r
   for (const pv::Json& tour : tours.body["tours"].items())
     state.list.push_back(pv::social::readSocialTour(tour));
   if (tours.body["tours"].type() == pv::Json::Array) leaveEndedStage(hub);
+  if (!state.openId.empty() && !state.openFetch.error.empty()) fetchTour(hub, state.openId);
 }
 
 void forget(SocialHub& hub) {

@@ -17,7 +17,7 @@ void askWhoEdits(SocialHub& hub, const std::string& world) {
     const SocialResult edits = client.requestJson("GET", idPath("/worlds/", world, "/edits"), {}, session);
     const bool editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
     return [&hub, session, world,
-            answer = edits.reply == Reply::silent ? unanswered
+            answer = edits.reply >= Reply::failed ? unanswered
                      : editable                   ? yes
                                                   : no](Ui&) {
       if (hub.session() == session) hub.state.whoEdits.answers[world] = answer;

@@ -33,7 +33,8 @@ void beginFrame(Ui::Impl& impl, double dt) {
   // Else the page glides on under the click.
   if (impl.pointerPressed && !impl.scrollJump) impl.scrollTarget = impl.scroll;
   impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);
-  impl.nextId = 0;
+  if (impl.pointerPressed) impl.held.clear();
+  impl.nextId = impl.nextClickable = 0;
   impl.foot = 0;
   impl.editDrawn = nullptr;
   impl.fieldIdsDrawn.clear();
@@ -75,6 +76,8 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
     drawSheet(*this, *impl, frame);
   }
   impl->interactive = false;
+  if (impl->pointerPressed) impl->heldAmong = impl->nextClickable;
+  if (impl->heldAmong != impl->nextClickable) impl->held.clear();
   for (std::string& refusal : impl->outcomes.takeUnheard()) tell(std::move(refusal));
   impl->notices.draw(*this, *impl, dt);
   const std::string failure = impl->canvas->end();

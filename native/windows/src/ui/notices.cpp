@@ -55,8 +55,10 @@ void Notices::remove(std::string_view text) {
 
 void Notices::takeClick(Ui::Impl& impl) {
   const UiRect place = std::exchange(place_, {});
-  if (place.w <= 0 || !contains(place, impl.pointerX, impl.pointerY)) return;
-  if (impl.pointerReleased && contains(place, impl.pressX, impl.pressY)) remove(drawn_);
+  const bool over = place.w > 0 && contains(place, impl.pointerX, impl.pointerY);
+  if (impl.pointerPressed) pressed_ = over ? drawn_ : "";
+  if (!over || pressed_ != drawn_) return;
+  if (impl.pointerReleased) remove(drawn_);
   impl.pointerPressed = impl.pointerReleased = false;
 }
 

@@ -28,6 +28,7 @@ class Notices {
   std::deque<Notice> row_;
   platform::Rect place_;  // where one was drawn last
   std::string drawn_;     // its text
+  std::string pressed_;   // the one that took the last press; "": what was below the pointer did
 };
 
 }  // namespace pvw

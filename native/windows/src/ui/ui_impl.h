@@ -113,7 +113,7 @@ struct Ui::Impl {
   // A focusable widget out of sight that isn't drawn: it keeps its place in the order of Tab, and its list
   // follows when the focus comes there.
   void skipFocus(const UiRect& rect);
-  bool clicked(const UiRect& rect) const;  // a click on it ended in this frame; takes no focus
+  bool clicked(const UiRect& rect);  // a click on it ended in this frame; takes no focus
   bool hovers(const UiRect& rect) const;
 
   // --- texts ---
@@ -175,6 +175,10 @@ struct Ui::Impl {
   float wheelNotches = 0;
   bool pointerInside = false, pointerDown = false;
   bool pointerPressed = false, pointerReleased = false, pointerMoved = false;  // since the last frame
+  // What took the press: what moves below a held button is not clicked by its release. By the order of drawing,
+  // as long as there is as much to click.
+  std::vector<int> held;
+  int nextClickable = 0, heldAmong = 0;
   double idleTime = 0;
   double touchedAt = 0;  // the last press, release or key, on the clock of platform/clock.h
 

@@ -89,7 +89,7 @@ Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled,
   }
   state.focused = hasId && id == focusId;
   if (state.focused) focusedArea = rect;
-  state.clicked = enabled && clicked(rect);
+  state.clicked = clicked(rect) && enabled;
   if (state.focused && activate) {
     state.clicked = enabled;
     activate = false;
@@ -100,7 +100,9 @@ Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled,
 }
 
 void Ui::Impl::skipFocus(const UiRect& rect) {
-  if (interactive && nextId++ == focusId) focusedArea = rect;
+  if (!interactive) return;
+  ++nextClickable;
+  if (nextId++ == focusId) focusedArea = rect;
 }
 
 bool Ui::Impl::hovers(const UiRect& rect) const {
@@ -108,10 +110,15 @@ bool Ui::Impl::hovers(const UiRect& rect) const {
          (!hitArea || contains(*hitArea, pointerX, pointerY));
 }
 
-bool Ui::Impl::clicked(const UiRect& rect) const {
-  return interactive && pointerReleased && contains(rect, pointerX, pointerY) &&
-         contains(rect, pressX, pressY) &&
-         (!hitArea || (contains(*hitArea, pointerX, pointerY) && contains(*hitArea, pressX, pressY)));
+bool Ui::Impl::clicked(const UiRect& rect) {
+  if (!interactive) return false;
+  const int number = nextClickable++;
+  const auto covers = [&](float x, float y) {
+    return contains(rect, x, y) && (!hitArea || contains(*hitArea, x, y));
+  };
+  if (!covers(pressX, pressY)) return false;
+  if (pointerPressed) held.push_back(number);
+  return pointerReleased && covers(pointerX, pointerY) && std::ranges::find(held, number) != held.end();
 }
 
 bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle style,

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/canvas.h"
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/world/world_id.h"
 #include "toolbox/jobs.h"
@@ -121,12 +122,16 @@ void requestWorldManifest(Worlds& worlds, const std::string& worldId) {
 }
 
 void noteIfUnanswered(Worlds& worlds, const std::string& key) {
-  if (!worlds.store->offline && networkBackoffActive())
+  const bool later = std::exchange(worlds.store->mayComeLater, false);
+  if (!worlds.store->offline && (later || networkBackoffActive()))
     worlds.events.post({.kind = WorldEvent::Kind::noAnswer, .worldId = key});
 }
 
 void askAgain(Worlds& worlds) {
-  if (worlds.unanswered.empty() || networkBackoffActive()) return;
+  constexpr double pause = 60;  // or a server that fails is asked all the time
+  const double now = platform::nowSeconds();
+  if (worlds.unanswered.empty() || networkBackoffActive() || now - worlds.askedAgainAt < pause) return;
+  worlds.askedAgainAt = now;
   for (const std::string& key : std::exchange(worlds.unanswered, {})) worlds.asked.erase(key);
   requestHomeData(worlds);
 }

@@ -35,6 +35,7 @@ struct Worlds {
   bool lowTier = false;
   std::set<std::string, std::less<>> asked;  // what was asked for in this run: nothing is asked for twice…
   std::set<std::string, std::less<>> unanswered;  // …but this, once the network is back
+  double askedAgainAt = 0;                        // seconds
   std::set<std::string, std::less<>> deleted;     // in this run; a list that still has them is an older one
   bool askOnce(const std::string& key) { return asked.insert(key).second; }
 

@@ -12,7 +12,7 @@ struct Rider {
     simulated,  // of a race; the id is the place in its field
   };
   Kind kind = Kind::person;
-  std::int32_t id = 0;     // within the kind: rooms number their people as they like
+  std::int32_t id = 0;     // within the kind; people keep theirs from room to room
   float distance = 0;      // metres along the route
   float speed = 0;         // m/s
   float lateral = 0;       // metres to the right of the route's middle

@@ -33,7 +33,8 @@ class RoomRiders {
   // now: when the message came. oneWayS: how long it travelled.
   void takeBatch(const std::vector<RiderSample>& samples, std::int32_t userId, double now, double oneWayS);
 
-  // Replaces the riders by those of this frame; dt since the last call.
+  // Replaces the riders by those of this frame; dt since the last call. Each room numbers its people anew: by his name a
+  // rider has the same id in the next one.
   void sample(double now, float dt, std::vector<Rider>& riders);
   // Everybody who was heard of lately, the nearest first.
   std::vector<NearRider> nearTo(float userDistance, double now) const;
@@ -54,8 +55,8 @@ class RoomRiders {
   void enter(const Json& value);
   const Entry* find(std::int32_t id) const;
 
-  std::map<std::int32_t, Entry> roster_;  // of the session's thread alone
-  mutable std::mutex mutex_;              // for the peers
+  std::map<std::int32_t, Entry> roster_;  // changed, and read without the lock, by the session's thread alone
+  mutable std::mutex mutex_;              // for both
   std::vector<Peer> peers_;               // in the order in which they were first heard of
 };
 

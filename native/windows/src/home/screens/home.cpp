@@ -221,6 +221,7 @@ void drawHome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   page.finish(column.y);
   if (!frame.catalog->worlds->empty()) impl.scrollJump = false;
   drawHeader(column);
+  keepFocusOnItsRoad(impl);
 }
 
 bool hasCatalogue(const UiFrame& frame) {

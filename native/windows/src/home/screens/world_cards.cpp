@@ -44,6 +44,17 @@ void drawTexts(Ui::Impl& impl, const pv::WorldEntry& world, const UiRect& card, 
   impl.label(size, x, y + 70 * s, {.size = 16.5f * s, .maxWidth = room}, faded(ink, 0.78f));
 }
 
+// The card with the focus: its number changes when roads or events arrive.
+struct FocusedRoad {
+  std::string id;
+  std::int32_t number = -1, now = -1;
+
+  void see(const std::string& road, std::int32_t drawnAs, std::int32_t focus) {
+    if (road == id) now = drawnAs;
+    if (drawnAs == focus && focus != number) *this = {road, focus, focus};
+  }
+};
+
 // True when the card was clicked.
 bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const UiRect& card,
               float pictureHeight, bool imperial, bool visible) {
@@ -53,7 +64,9 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
     impl.focusVisible = impl.keyboardNav = true;
     impl.ui.at(Page::Home).id.clear();
   }
+  const std::int32_t number = impl.nextId;
   const Interaction state = impl.interact(card, true);
+  if (impl.interactive) impl.state<FocusedRoad>().see(world.id, number, impl.focusId);
   if (!visible) return state.clicked;
   impl.fillRoundRect(card, radius * s, state.highlighted ? cardColour : listRowColour);
   const bool large = world.smallPicture < 0 || (card.w > smallPictureWidth && world.largePicture >= 0);
@@ -68,6 +81,16 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
 }
 
 }  // namespace
+
+void keepFocusOnItsRoad(Ui::Impl& impl) {
+  if (!impl.interactive) return;
+  FocusedRoad& road = impl.state<FocusedRoad>();
+  if (road.now < 0 || road.number != impl.focusId)
+    road = {};
+  else
+    impl.focusId = road.number = road.now;
+  road.now = -1;
+}
 
 bool roadGrid(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PageScroll& page, const CardGrid& grid,
               std::span<const std::int32_t> indexes, float x, float y) {

@@ -93,7 +93,7 @@ void keepMadeCard(App& app) {
   const bool restored = app.renderer->setOutputSize(oldWidth, oldHeight);
   const std::string why = card.error.empty() ? cardPictureFault(card.picture.rgba) : card.error;
   const bool kept = why.empty() && writePicture(path, card.picture) &&
-                    pv::writeFile(path + ".json", card.description.dump(2));
+                    pv::writeFileAtomically(path + ".json", card.description.dump(2));
   app.log.event("card-shot", pv::Json::object().set("world", id).set("ok", kept && restored).set("why", why));
   if (!kept) return;
   for (const char* asked : {"ML:", "MS:"}) worlds.asked.erase(asked + id);  // the pages take the new one

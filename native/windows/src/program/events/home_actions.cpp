@@ -40,7 +40,6 @@ void prepareFrontPage(App& app) {
   // A picture of the page shows the catalogue's order, and nothing of the rider's.
   const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
   worlds.featuring = !forPicture;
-  if (!forPicture) app.front.state = loadHomeState();
   loadHisProgress(app);
   loadLocalCatalogues(worlds, looksFolder(app.options));
 }
@@ -49,10 +48,14 @@ void loadHisProgress(App& app) {
   if (!app.worlds.featuring) return;  // for a picture
   loadRideProgress(app.worlds, app.rider.lastId());
   app.journeys.service.loadProgress(app.rider.lastId());
+  const bool asked = app.front.state.firstRideAsked;
+  app.front.state = loadHomeState(app.rider.lastId());
+  app.front.state.firstRideAsked |= asked;
 }
 
 void forgetHisProgress(App& app) {
-  for (const std::string& file : {app.worlds.progressFile, app.journeys.service.progressFile()})
+  for (const std::string& file :
+       {app.worlds.progressFile, app.journeys.service.progressFile(), app.front.state.file})
     if (!file.empty()) removeRiderFileAt(riderFilePath(file));
   loadHisProgress(app);
 }

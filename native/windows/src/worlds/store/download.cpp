@@ -106,8 +106,13 @@ class Download {
       return tryAgain(error);
     }
     if (answer.status == 206 && answer.complete && size > done_) return rangeArrived(answer, size, end);
-    const bool busy = answer.status != 0 && replyOf(answer.status) == Reply::silent;
-    if (answer.status != 0 && answer.status != 206 && !busy) return refused(statusText(answer.status));
+    const Reply reply = replyOf(answer.status);
+    // A server that fails in the middle of a file has it all the same.
+    const bool busy = answer.status != 0 && (reply == Reply::silent || (reply == Reply::failed && done_ > 0));
+    if (answer.status != 0 && answer.status != 206 && !busy) {
+      store_.mayComeLater |= reply == Reply::failed;
+      return refused(statusText(answer.status));
+    }
     done_ = std::max(done_, size);
     return tryAgain(busy ? "HTTP " + std::to_string(answer.status) : error);
   }
@@ -187,6 +192,7 @@ class Download {
   }
 
   Step lost(const std::string& error) {
+    store_.mayComeLater = true;
     gaveUp(error);
     return reportError();
   }

@@ -81,6 +81,8 @@ class Store : public pv::Files {
   const std::string& cacheRoot() const { return cacheRoot_; }
   bool hasServer() const { return !server_.none(); }
 
+  bool mayComeLater = false;  // a file that was asked for: its server failed, or was silent
+
   std::int32_t fetchedCount = 0;
   std::int64_t fetchedBytes = 0;
   double fetchedSeconds = 0;  // tells download time from build time
