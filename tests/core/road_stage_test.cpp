@@ -340,6 +340,23 @@ TEST(road_stage, aLoopHasVergesAlsoWhereItCloses) {
   }
 }
 
+// They ran out to the side and ended, as on the asphalt of a crossing.
+TEST(road_stage, aBridgeHasItsEdgeLines) {
+  const std::pair<const char*, support::Crossing> rows[] = {
+      {"bridge", support::Crossing::bridge}, {"bridge at a small angle", support::Crossing::slantingBridge}};
+  for (const auto& [name, crossing] : rows) {
+    const auto scene = build(support::crossing(crossing));
+    int bare = 0;
+    for (const pv::RoadMesh& mesh : scene->roadMeshes) {
+      for (std::size_t i = 0; i < mesh.vertexCount; ++i) {
+        const float across = pv::readAt<pv::float2>(mesh.uvs, i).x;
+        bare += across != 0 && across != 0.5f && across != 1;
+      }
+    }
+    EXPECT_EQ(bare, 0) << name;
+  }
+}
+
 TEST(road_stage, noWallStandsWhereSomebodyTurnedBack) {
   const auto scene = build(support::thereAndBack());
   int upright = 0;

@@ -59,8 +59,8 @@ struct RoadPiece {
       positions.push_back(row.place.point + row.place.side * (side * look.roadHalfWidth) -
                           float3{0, section.sunk, 0});
       normals.push_back({0, 1, 0});
-      // An edge on another pass's asphalt has neither a line nor soil beside it.
-      const bool open = side != 0 && section.sides[side > 0 ? 0 : 1].onAsphalt();
+      // An edge on another pass's asphalt has neither a line nor soil beside it; on a bridge it has its line.
+      const bool open = side != 0 && !section.bridge() && section.sides[side > 0 ? 0 : 1].onAsphalt();
       const float u = 0.5f - side * (open ? 0.5f - insideLine : 0.5f);
       uvs.push_back({u, row.distance / textureM - patternsBefore});
     }
