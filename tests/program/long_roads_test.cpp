@@ -113,6 +113,11 @@ TEST(long_roads, waitForTheirLengthsWhenTheRideBeginsFurtherOn) {
     pvw::App& app = *road.program->app;
     app.knownRoads.add(row.road, "Late", {row.road + "-1", row.road + "-2"});
     saveRideProgress(app.worlds, row.road, 1500, 2400);
+    if (row.online) {  // who went back had no world the next time
+      pvw::startRide(app, {.road = row.road, .startM = 1500});
+      road.program->click("Back");
+      ASSERT_TRUE(road.program->until([&] { return app.run.phase == pvw::Phase::home; }));
+    }
     if (row.rides) {
       road.ride(row.road, 1500);
       EXPECT_EQ(app.road.world(), row.road + "-2");
