@@ -70,6 +70,18 @@ TEST(updater, aCutDownloadGoesOnAndTheNextStartIsTheNewRelease) {
   EXPECT_FALSE(pv::isFolder(copy.home.file("installed/versions/0.1.1")));
 }
 
+// It took the last bytes of a full disk, and the ride could not be saved.
+TEST(updater, anUpdateLeavesRoomForRides) {
+  Copy copy;
+  std::optional<platform::Release> release = copy.installed.newestRelease(copy.feed(), copy.error);
+  ASSERT_TRUE(release) << copy.error;
+  release->bytes = 1'000'000'000'000'000;
+  copy.server.takeRequests();
+  EXPECT_FALSE(copy.fetch(*release));
+  EXPECT_EQ(copy.error, "The disk has no room for the update.");
+  EXPECT_TRUE(copy.server.takeRequests().empty());
+}
+
 TEST(updater, whatNobodySignedIsNotUnpacked) {
   Copy copy;
   const platform::Release release =

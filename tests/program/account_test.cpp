@@ -71,6 +71,10 @@ TEST(account, whatEndsTheSession) {
     EXPECT_EQ(scene.start()->isSignedIn(), row.stays);
     EXPECT_EQ(scene.start()->currentUser().value_or(pvw::AccountUser{}).name, "Ada") << "his things stay his";
   });
+  ASSERT_TRUE(account->signIn("ada@example.org", "long enough", scene.error));
+  scene.server.queue(R"([{"status":401,"times":2}])");
+  EXPECT_FALSE(account->saveProfile(pv::Json::object(), 1).saved);
+  EXPECT_FALSE(account->isSignedIn()) << "he read \"Sign in first.\", and there was no way to do so";
 }
 
 TEST(account, theTextOfAFailure) {

@@ -4,6 +4,7 @@
 
 #include "made_road.h"
 #include "picture/renderer.h"
+#include "platform/clock_by_hand.h"
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
 #include "program/events/ride_frame.h"
@@ -86,6 +87,29 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   ride.pass(70);
   EXPECT_TRUE(ride.app->stage->reversed);
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
+}
+
+// It counted twice, and the next one began at its end.
+TEST(behind_the_line, aStageIsFinishedOnceThoughTheNextOneStillLoads) {
+  support::TemporaryHome home;
+  platform::ClockByHand clock{1'800'000'000'000};
+  RoadRide ride;
+  pvw::App& app = *ride.app;
+  app.run.uiOn = true;
+  pv::collections::Collection series;
+  series.id = "series";
+  pv::collections::Stage& stage = series.stages.emplace_back();
+  stage.id = "1", stage.world = "here", stage.state = "published", stage.distanceM = 600;
+  app.journeys.service.installCollections({series});
+  ASSERT_TRUE(app.journeys.service.takePending());
+  ride.nextStage(State::loading);
+  ride.pass(30);
+  clock.pass(30);
+  ride.pass(40);
+  app.journeys.leave();
+  const pv::collections::Progress* progress = app.journeys.service.progressFor(series);
+  ASSERT_TRUE(progress);
+  EXPECT_EQ(progress->stages.at("1").completions, 1);
 }
 
 // In the picture of that moment nobody was near.

@@ -112,13 +112,13 @@ std::string encodePng(int width, int height, const std::uint8_t* rgba) {
 
 bool writePng(const std::string& path, int width, int height, const std::uint8_t* rgba) {
   const std::string file = encodePng(width, height, rgba);
-  return !file.empty() && writeFileAtomically(path, file);
+  return !file.empty() && writeFile(path, file);
 }
 
 bool writeJpeg(const std::string& path, int width, int height, const std::uint8_t* rgba, int quality) {
   std::string file;
   return stbi_write_jpg_to_func(appendPiece, &file, width, height, 4, rgba, std::clamp(quality, 1, 100)) &&
-         !file.empty() && writeFileAtomically(path, file);
+         !file.empty() && writeFile(path, file);
 }
 
 }  // namespace pv

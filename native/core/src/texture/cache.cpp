@@ -1,5 +1,6 @@
 #include "pv/texture/cache.h"
 
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/base/sha256.h"
@@ -68,6 +69,7 @@ bool TextureCache::take(const std::string& path, TextureFormat format, PreparedT
 }
 
 void TextureCache::keep(const std::string& path, const PreparedTexture& texture) {
+  if (diskRoom(path) == 0) return;
   Laps laps(clock_);
   const std::vector<std::uint8_t> file = writeTexture(texture);
   if (!writeFileAtomically(path, file.data(), file.size())) return;  // the next start compresses again

@@ -10,6 +10,7 @@
 #include "platform/folders.h"
 #include "platform/http.h"
 #include "process/run.h"
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/number.h"
@@ -175,7 +176,14 @@ bool Installation::fetch(const std::string& feed, const Release& release, const 
                          std::string& error, std::stop_token stop) const {
   const std::string target = versionFolder(release.version);
   if (pv::isFile(pv::joinPath(target, "pelvantir"))) return true;  // an earlier run has unpacked it
-  const std::string archive = pv::joinPath(folder_, "download", release.sha256);
+  const std::string downloads = pv::joinPath(folder_, "download"),
+                    archive = pv::joinPath(downloads, release.sha256);
+  // The archive, and about twice as much unpacked.
+  const auto arrived = std::clamp<std::int64_t>(pv::fileSize(archive), 0, release.bytes);
+  if (pv::diskRoom(downloads) < static_cast<std::uint64_t>(3 * release.bytes - arrived)) {
+    removeAll(downloads);
+    return error = "The disk has no room for the update.", false;
+  }
   Feed server(feed, stop);
   if (!download(server, release, archive, progress, error)) return false;
   if (pv::sha256FileHex(archive) != release.sha256) {
@@ -193,7 +201,7 @@ bool Installation::fetch(const std::string& feed, const Release& release, const 
     removeAll(draft);
     return error = "The update could not be unpacked.", false;
   }
-  removeAll(pv::joinPath(folder_, "download"));
+  removeAll(downloads);
   return true;
 }
 

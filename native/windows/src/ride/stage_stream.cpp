@@ -136,6 +136,7 @@ bool StageStream::takeRideOn() {
 void StageStream::waitBehindFinish() {
   pv::stopAtEnd(ride_, stage_->roadLine);
   behindLine_ = true;
+  ride_.hold = waiting_ = true;
 }
 
 // For as long as the next stage isn't there the rider stands: within a course a little before the end, as the

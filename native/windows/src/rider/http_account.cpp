@@ -270,6 +270,7 @@ ProfileSaveResult HttpAccount::saveProfile(const pv::Json& changes, double stamp
                     Reply::refused};
   else if (!result.saved)
     result.error = errorFor(response);
+  if (response.reply == Reply::signedOut) getSession();  // so that the rider hears of its end
   const std::optional<std::string> name = changes["display_name"].asString();
   if (result.saved && name) renameUser(*name);
   return result;

@@ -52,6 +52,8 @@ std::string sensorStatusLine(const App& app) {
 
 void followJourney(App& app) {
   if (!app.run.uiOn || app.stage->reversed) return;
+  // Who waits behind the finish would finish the stage a second time.
+  if (app.rideState.hold) return;
   if (app.rideSession.rollOut()) return;  // the way out behind a race begins no stage anew
   app.journeys.follow({.world = app.road.world(),
                        .alongM = app.rideState.distanceM,
