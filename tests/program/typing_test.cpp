@@ -191,6 +191,20 @@ TEST(typing, aHeldTabStopsWithItsKey) {
   EXPECT_EQ(program.app->ui.impl->focusId, focus);
 }
 
+// Each repetition cost a picture: with slow ones the password came seconds later.
+TEST(typing, whatFollowsAHeldEnterIsTypedAtOnce) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  program.app->ui.openSheet(Sheet::SignIn);
+  program.turns(3);
+  for (int i = 0; i < 30; ++i)
+    program.window->happen(
+        {.kind = ProgramDriver::Kind::KeyDown, .key = platform::keyEnter, .repeat = i > 0});
+  program.type("ab");
+  EXPECT_EQ(program.app->ui.impl->state<pvw::AccountForms>().password, "ab");
+}
+
 // A button that the pointer touched had the keyboard: what was typed after a refusal went nowhere.
 TEST(typing, aRefusalLeavesTheKeyboardInTheField) {
   const support::TemporaryHome home;

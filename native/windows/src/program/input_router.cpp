@@ -93,7 +93,7 @@ void takeInput(App& app) {
     // the next field has the keyboard. A password manager types faster than that, and so does a rider while a frame
     // takes long.
     if (next) {
-      if (event.repeat && event.key == platform::keyTab) continue;  // or it goes on after the key was let go
+      if (event.repeat) continue;  // or it goes on after the key was let go
       waiting.push_front(std::move(event));
       break;
     }
