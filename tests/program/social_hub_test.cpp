@@ -5,6 +5,8 @@
 #include "program/captures/sample_rider.h"
 
 #include "communities.h"
+#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "social/screens/event_card.h"
 #include "standin/standin.h"
 #include "ui/ui_impl.h"
@@ -94,6 +96,7 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
 TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
+  const platform::ClockByHand slow(platform::nowMs() - 3'600'000);  // rooms open by the service's clock
   Rider ada(server, "Ada"), tavi(server, "Tavi");
   const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
   ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
