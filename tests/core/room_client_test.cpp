@@ -213,12 +213,13 @@ TEST(room_client, aRiderIsTheSameInTheNextRoom) {
   ASSERT_EQ(before.size(), 3u);
   EXPECT_NE(before[1].id, before[2].id);
   scene.welcome();
-  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"Ben"},{"n":9,"name":"Ada"}]})");
-  scene.hear(R"({"t":"b","q":1,"r":[[3,1,1,1,1,1,1,1],[9,1,1,1,1,1,1,1]]})");
+  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"Ben"},{"n":9,"name":"Ada"},{"n":8,"name":"Ben"}]})");
+  scene.hear(R"({"t":"b","q":1,"r":[[3,1,1,1,1,1,1,1],[9,1,1,1,1,1,1,1],[8,1,1,1,1,1,1,1]]})");
   const auto after = sample(scene);
-  ASSERT_EQ(after.size(), 2u);
+  ASSERT_EQ(after.size(), 3u);
   EXPECT_EQ(after[0].id, before[1].id);
   EXPECT_EQ(after[1].id, before[0].id);
+  EXPECT_EQ(after[2].id, before[2].id);
 }
 
 TEST(room_client, damagedMessagesChangeNothing) {

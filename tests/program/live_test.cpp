@@ -96,6 +96,13 @@ TEST(live, whoRidesIsToldThatTheStreamIsOver) {
   EXPECT_TRUE(program.sees("Livestream refused the stream key (NetStream.Publish.BadName)"));
 }
 
+TEST(live, whoWantsToStreamEachRideIsToldWhatIsMissing) {
+  const support::TemporaryHome home;
+  support::ProgramDriver program({"--offline", "--stream-key", "the-key-1234", "--stream-auto", "1"});
+  program.app->live.autoStartForRide();
+  EXPECT_TRUE(program.sees("Add your server in Settings → Livestream"));
+}
+
 // It said "Reconnecting" for two minutes, and then that the connection was lost.
 TEST(live, aServerThatIsNotWhoItShouldBeEndsTheStreamAtOnce) {
   const support::TemporaryHome home;

@@ -2,6 +2,7 @@
 #include "platform/folders.h"
 #include "program/world_change.h"
 #include "program_driver.h"
+#include "pv/races/bots.h"
 #include "standin/standin.h"
 #include "worlds/world_files.h"
 #include "worlds/world_page.h"
@@ -112,6 +113,11 @@ TEST(long_roads, waitForTheirLengthsWhenTheRideBeginsFurtherOn) {
     pvw::App& app = *road.program->app;
     app.knownRoads.add(row.road, "Late", {row.road + "-1", row.road + "-2"});
     saveRideProgress(app.worlds, row.road, 1500, 2400);
+    if (row.online) {  // who went back had no world the next time
+      pvw::startRide(app, {.road = row.road, .startM = 1500});
+      road.program->click("Back");
+      ASSERT_TRUE(road.program->until([&] { return app.run.phase == pvw::Phase::home; }));
+    }
     if (row.rides) {
       road.ride(row.road, 1500);
       EXPECT_EQ(app.road.world(), row.road + "-2");
@@ -139,6 +145,18 @@ TEST(long_roads, waitForTheirHeightsWhenTheCoachRidesAlong) {
   app.pace.kept.roads["gen-late"].coach = true;
   road.ride("gen-late", 0);
   EXPECT_TRUE(app.pace.coach.active());
+}
+
+// It was over at the end of the first part.
+TEST(long_roads, waitForTheirHeightsWhenAGroupRidesAlong) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 3000}])");
+  app.knownRoads.add("gen-late", "Late", {"gen-late-1", "gen-late-2"});
+  pvw::startRide(app, {.road = "gen-late", .groupRide = true});
+  ASSERT_TRUE(road.program->until([&] { return app.company.bots != nullptr; }))
+      << road.program->canvas->texts();
+  EXPECT_GT(app.company.bots->routeM(), 1.5 * app.stage->roadLine.length());
 }
 
 // The one in the middle ended before the next was joined: "Finish · lap 1" stood there, and a second ride began.

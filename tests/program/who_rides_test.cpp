@@ -352,6 +352,17 @@ TEST(who_rides, theProfileForm) {
   });
 }
 
+// The account keeps tenths of a kilogram: 160 came back as 160.1.
+TEST(who_rides, poundsComeBackAsTheyWereTyped) {
+  pvw::Rider rider;
+  for (int pounds = 67; pounds <= 440; ++pounds) {
+    const std::string typed = std::to_string(pounds);
+    const pvw::ProfileBody sent = pvw::readProfileForm({"", typed, "", true});
+    rider.change([&](RiderSettings& settings) { settings.riderKg = sent.body["weight_kg"].numberOr(0); });
+    EXPECT_EQ(profileForm(rider.view(), rider.settings(), true).weight, typed);
+  }
+}
+
 TEST(who_rides, stepsOfTheNumbers) {
   pvw::Rider rider;
   rider.open({.thisRun = {.kg = {}, .imperial = false}});

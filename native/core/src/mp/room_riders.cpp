@@ -14,10 +14,11 @@ constexpr std::size_t mostPeers = 256, mostEntries = 2048;
 constexpr double shownFor = 6, keptFor = 20;  // seconds after the last sample
 constexpr double farthestAhead = 1.5;         // seconds that a sample is ridden on
 
-// Of two with one name the second keeps the room's number.
-std::int32_t personOf(const std::string& name, std::int32_t number, const std::vector<Rider>& others) {
-  const auto person = static_cast<std::int32_t>(fnv1a32(name) >> 1);
-  return std::ranges::find(others, person, &Rider::id) == others.end() ? person : number;
+// Of two with one name the second has the next number, in every room.
+std::int32_t personOf(const std::string& name, const std::vector<Rider>& others) {
+  auto person = static_cast<std::int32_t>(fnv1a32(name) >> 2);
+  while (std::ranges::find(others, person, &Rider::id) != others.end()) ++person;
+  return person;
 }
 
 }  // namespace
@@ -119,7 +120,7 @@ void RoomRiders::sample(double now, float dt, std::vector<Rider>& riders) {
     if (rolling) peer.phase = std::fmod(peer.phase + dt * peer.heard.cadence / 60, 1024.0f);
     if (age >= shownFor) continue;
     const Entry* entry = find(peer.heard.id);
-    riders.push_back({.id = entry ? personOf(entry->name, peer.heard.id, riders) : peer.heard.id,
+    riders.push_back({.id = entry ? personOf(entry->name, riders) : peer.heard.id,
                       .distance = peer.distance,
                       .speed = peer.speed,
                       .lateral = peer.lane,

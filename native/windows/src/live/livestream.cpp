@@ -70,7 +70,9 @@ void Livestream::stop(const std::string& reason) {
 }
 
 void Livestream::autoStartForRide() {
-  if (settings.autoStart() && !settings.key().empty()) start();
+  if (!settings.autoStart() || settings.key().empty()) return;
+  start();
+  if (!streaming_) ui_.tell(board_.progress().message);  // he has pressed nothing, and looks at the road
 }
 
 void Livestream::tick(double now) {

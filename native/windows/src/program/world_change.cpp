@@ -123,8 +123,9 @@ void loadFirstWorld(App& app) {
   const RideStart start{app.road.id(), app.road.startM(), app.road.groupRide()};
   const KnownRoad road = app.knownRoads.road(start.road, Urgency::next);
   const bool known = road.knowsPartAt(start.startM) || !app.worlds.store;
-  const bool coached = road.parts.size() > 1 && app.pace.coachOn(start.road);  // by the heights of all of it
-  if (app.worlds.store && road.answer == Answer::comes && (!known || coached)) return;
+  // The coach and a simulated group ride by the heights of all of it.
+  const bool led = road.parts.size() > 1 && (start.groupRide || app.pace.coachOn(start.road));
+  if (app.worlds.store && road.answer == Answer::comes && (!known || led)) return;
   if (!known) {
     app.worldLoad.setError(
         "The lengths of this road's parts could not be read, and without them your start can't be "

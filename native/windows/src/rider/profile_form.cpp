@@ -27,6 +27,13 @@ std::optional<double> typedNumber(const std::string& typed) {
   return pv::parseNumber(std::string_view(text).substr(std::min(text.find_first_not_of(" \t"), text.size())));
 }
 
+// An account keeps tenths of a kilogram: who typed 160 pounds must not read 160.1.
+std::string poundsText(double kilograms) {
+  const double pounds = kilograms / kilogramsPerPound, whole = std::round(pounds);
+  const bool same = std::round(whole * kilogramsPerPound * 10) == std::round(kilograms * 10);
+  return shortNumber(same ? whole : pounds);
+}
+
 std::string trimBlanks(const std::string& text) {
   const std::size_t first = text.find_first_not_of(' ');
   return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
@@ -37,7 +44,7 @@ std::string trimBlanks(const std::string& text) {
 ProfileForm profileForm(const RiderView& rider, const RiderSettings& settings, bool imperial) {
   ProfileForm form{.name = rider.profileName, .weight = {}, .ftp = {}, .imperial = imperial};
   if (const double kg = settings.riderKg; kg > 0)
-    form.weight = shortNumber(form.imperial ? kg / kilogramsPerPound : kg);
+    form.weight = form.imperial ? poundsText(kg) : shortNumber(kg);
   if (rider.ftpKnown) form.ftp = pv::formatNumber("%.0f", std::round(rider.ftpW));
   return form;
 }
