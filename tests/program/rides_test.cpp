@@ -399,7 +399,7 @@ TEST(rides, aPersonOfTheRoomIsNoSimulatedRiderOfTheSameNumber) {
 }
 
 // Many wore one and the same jersey until their own was painted, seconds into the race.
-TEST(rides, aRacesFieldWearsItsKitsFromTheFirstPicture) {
+TEST(rides, aRacesFieldAndTheCoachWearTheirKitsFromTheFirstPicture) {
   RideOnScreen ride(straight(4000), trainer, {"--race-bots", "B", "--race-seed", "7", "--pen", "0"});
   ride.begin();
   ride.pass(1);
@@ -407,7 +407,9 @@ TEST(rides, aRacesFieldWearsItsKitsFromTheFirstPicture) {
   pvw::Wardrobe wardrobe;
   pvw::OtherKits kits;
   kits.dressField(drawnCompany(company), wardrobe);
-  const std::vector<pvw::KitPtr>& worn = kits.dress(company.riders, drawnCompany(company), wardrobe);
+  std::vector<pv::mp::Rider> riders = company.riders;
+  riders.push_back({.kind = pv::mp::Rider::Kind::coach});
+  const std::vector<pvw::KitPtr>& worn = kits.dress(riders, drawnCompany(company), wardrobe);
   EXPECT_GE(worn.size(), 4u);
   EXPECT_EQ(std::ranges::count(worn, nullptr), 0);
 }

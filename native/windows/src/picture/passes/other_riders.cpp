@@ -68,6 +68,7 @@ float veiled(const FrameContext& frame, const pv::mp::RiderPlacement& placement)
   const pv::float4& eye = frame.constants.camPos;
   const pv::float3 at = pv::translationOf(placement.world) - pv::float3{eye.x, eye.y, eye.z};
   const pv::float3 own = frame.riderPoint - pv::float3{eye.x, eye.y, eye.z};
+  if (pv::dot(at, own) > pv::dot(own, own)) return 0;  // seen from the front
   const float aside = std::abs(at.x * own.z - at.z * own.x) / std::max(std::hypot(own.x, own.z), 0.01f);
   return most * pv::clamp01(5 * (0.5f - aside));  // metres
 }

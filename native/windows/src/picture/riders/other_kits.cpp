@@ -90,7 +90,10 @@ const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& ri
   worn_.clear();
   for (const pv::mp::Rider& rider : riders) {
     Known& known = knownOf(rider, company);
-    if (known.order && !known.kit) known.kit = wardrobe.find(*known.order);
+    // The coach sets out beside the user, who would see him change clothes.
+    const bool now = rider.kind == pv::mp::Rider::Kind::coach;
+    if (known.order && !known.kit)
+      known.kit = now ? wardrobe.paint(*known.order) : wardrobe.find(*known.order);
     worn_.push_back(known.kit);
   }
   return worn_;

@@ -21,15 +21,18 @@ bool hasCompany(const App& app) {
 // The passes that must have drawn something, in the order of the report.
 std::vector<std::string> missingPasses(const App& app) {
   const bool rider = !app.renderer->world.rider.empty() && app.rideState.cameraMode != firstPerson;
-  const bool shadows = app.renderer->frameConstants.shadow.z > 0;  // the sun is up
-  const bool others = hasCompany(app);
+  const bool shadows = app.renderer->frameConstants.shadow.z > 0;      // the sun is up
+  const bool others = hasCompany(app) && app.options.kitView.empty();  // which may look past them
+  const bool near = std::ranges::any_of(app.renderer->others.placements, [](const auto& placement) {
+    return placement.gap > 5 && placement.gap < 20;  // ahead: those far away throw none
+  });
   const struct {
     const char* name;
     bool expected;
     const char* pass = nullptr;  // where the renderer calls it otherwise
   } rows[] = {
       {"remoteRiders", others, "remote"},
-      {"otherShadows", others && shadows && drawsOf(app.renderer->drawStats, "remote") > 0},
+      {"otherShadows", others && shadows && near},
       {"sky", true},
       {"terrain", true},
       {"road", true},
