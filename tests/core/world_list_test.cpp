@@ -105,7 +105,7 @@ TEST(world_list, whereTheRiderStopped) {
     const char* document;
   } rows[] = {
       {"on the way", "a", 700.4, 12000,
-       R"({"b":{"distanceM":1000},"a":{"distanceM":700,"totalDistance":12000,"updatedAt":99}})"},
+       R"({"b":{"distanceM":1000},"a":{"distanceM":700,"totalDistanceM":12000,"updatedAt":99}})"},
       {"hardly begun", "a", 150, 12000, R"({"b":{"distanceM":1000}})"},
       {"nearly done", "b", 11900, 12000, R"({"a":{"distanceM":5000}})"},
       {"nothing to forget", "c", 0, 12000, "null"},

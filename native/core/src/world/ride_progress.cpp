@@ -29,7 +29,7 @@ Json withRideProgress(const Json& rideProgress, const std::string& id, double di
   if (worthIt)
     changed.set(id, Json::object()
                         .set("distanceM", std::round(distanceM))
-                        .set("totalDistance", std::round(totalM))
+                        .set("totalDistanceM", std::round(totalM))
                         .set("updatedAt", nowMs));
   return worthIt || rideProgress.get(id) ? changed : Json();
 }
