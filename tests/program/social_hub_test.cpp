@@ -5,6 +5,8 @@
 #include "program/captures/sample_rider.h"
 
 #include "communities.h"
+#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "social/screens/event_card.h"
 #include "standin/standin.h"
 #include "ui/ui_impl.h"
@@ -31,7 +33,7 @@ struct Rider : support::Communities {
       hub.pump();
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.groupsFetch.loading && !state.groupFetch.loading &&
-             !state.eventsFetch.loading && !state.blocksFetch.loading;
+             !state.eventsFetch.loading && !state.blocksFetch.loading && !state.races.fetch.loading;
     }));
   }
   // Answers what came of it.
@@ -94,6 +96,7 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
 TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
+  const platform::ClockByHand slow(platform::nowMs() - 3'600'000);  // rooms open by the service's clock
   Rider ada(server, "Ada"), tavi(server, "Tavi");
   const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
   ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
@@ -119,6 +122,20 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   ASSERT_EQ(tavi.hub.state.blockedRiders.size(), 1u);
   tavi.act({.kind = Action::Moderation, .text = "unblock", .text2 = tavi.hub.state.blockedRiders[0].id});
   EXPECT_EQ(tavi.hub.state.events.size(), 2u);
+}
+
+TEST(social_hub, yesterdaysRideIsNotTheNext) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  ada.act({.kind = Action::CreateGroup, .text = "Chain gang"});
+  const double now = static_cast<double>(time(nullptr)) * 1000, hours = 3'600'000;
+  for (const auto& [title, start] :
+       {std::pair{"Yesterday", now - 20 * hours}, {"Tomorrow", now + 20 * hours}})
+    ada.act({.kind = Action::ScheduleRide, .text = title, .text2 = "six-gap", .index = -1, .value = start});
+  EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Tomorrow · "));
+  ASSERT_EQ(ada.hub.state.open.rides.size(), 1u);
+  EXPECT_EQ(ada.hub.state.open.rides[0].title, "Tomorrow");
 }
 
 TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {

@@ -128,6 +128,22 @@ TEST(train_screens, anImportedWorkoutIsOpenedAndSavedUnchanged) {
   EXPECT_EQ(scene.textOf(file), before);
 }
 
+// The editor counts to 60: a click on a set of 80 took a quarter of it away.
+TEST(train_screens, aLongSetStaysWholeWhenItIsLookedAt) {
+  Scene scene;
+  pv::WorkoutSteps steps;
+  for (int i = 0; i < 160; ++i)
+    steps.push_back({.seconds = 15, .startPower = i % 2 ? 0.5 : 1.2, .endPower = i % 2 ? 0.5 : 1.2});
+  const pv::Workout workout = pv::makeWorkout("wk-1", "Short ones", "", "", steps);
+  scene.clicks.act({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
+  scene.act();
+  scene.press("Short ones");
+  scene.press("Edit in the creator");
+  scene.press("Intervals");
+  scene.press("Save");
+  EXPECT_EQ(scene.workouts.shelf.workoutRows.front().totalSeconds, 2400);
+}
+
 TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
   Scene scene;
   pv::Workout workout = pv::makeWorkout(

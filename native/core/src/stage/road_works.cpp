@@ -104,8 +104,9 @@ class Row {
   void addFace(MeshBuilder& mesh, float3 towardsBridge, const std::vector<RoadStep>& roads) const {
     constexpr float sunkM = 0.5f, lean = 0.06f;
     const auto& [left, right] = section_.sides;
-    const std::array<float3, 6> top = {at(0, left.foot), at(0, left.verge),  at(0, {}),
-                                       at(1, {}),        at(1, right.verge), at(1, right.foot)};
+    const BesideRoad edge = {0, 0.02f};  // or its top would show as a line across the asphalt
+    const std::array<float3, 6> top = {at(0, left.foot), at(0, left.verge),  at(0, edge),
+                                       at(1, edge),      at(1, right.verge), at(1, right.foot)};
     std::array<Corner, 6> above, below;
     for (std::size_t i = 0; i < top.size(); ++i) {
       const auto land = ground_.at(top[i].x, top[i].z);

@@ -25,8 +25,9 @@ void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideCo
   context_ = context;
   atStart_ = stateOf(ride, 0);
   riding_ = true;
-  company.roomRiders = [this](const pv::Ride& now, float heading, double seconds, auto& list) {
+  company.roomRiders = [this, &company](const pv::Ride& now, float heading, double seconds, auto& list) {
     riders(now, heading, seconds, list);
+    company.roomLost = session_.status().state == "reconnecting";
   };
   connect();
 }

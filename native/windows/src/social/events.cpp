@@ -30,7 +30,7 @@ void forget(SocialHub& hub) {
 
 // A room opens while its card is on the screen, and the catalogue may learn of a world later.
 void step(SocialHub& hub) {
-  const auto now = static_cast<double>(platform::nowMs());
+  const double now = static_cast<double>(platform::nowMs()) + hub.state.races.clockBehindMs;
   for (SocialEvent& event : hub.state.events) {
     event.roomOpen = pv::social::roomIsOpen(event, now);
     if (event.inCatalogue || !listedWorld(hub, event.world)) continue;
@@ -58,15 +58,16 @@ void schedule(SocialHub& hub, const UiAction& action) {
            });
 }
 
-// value: when the room opens, since 1970; from then on a ride on this road is the event's.
+// value: when the room opens, by the clock of the service; from then on a ride on this road is the event's.
 void join(SocialHub& hub, const UiAction& action) {
   const std::string &world = action.text, &instance = action.text2;
   if (!listedWorld(hub, world)) return;
-  const bool open = !instance.empty() && action.value <= static_cast<double>(platform::nowMs());
+  const double fromMs = action.value - hub.state.races.clockBehindMs;
+  const bool open = !instance.empty() && fromMs <= static_cast<double>(platform::nowMs());
   hub.tapped(open ? "Event: join" : "Event: open the road");
   hub.log("event-open", pv::Json::object().set("world", world).set("room", open));
   const std::string title = action.text3.empty() ? "Event ride" : action.text3;
-  hub.choice.join({.world = world, .room = {world, instance, title, ""}, .fromMs = action.value});
+  hub.choice.join({.world = world, .room = {world, instance, title, ""}, .fromMs = fromMs});
   openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(world));
 }
 

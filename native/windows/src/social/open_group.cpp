@@ -1,5 +1,6 @@
 #include "social/open_group.h"
 
+#include "platform/clock.h"
 #include "pv/base/number.h"
 #include "pv/route/road_share.h"
 #include "pv/route/route_document.h"
@@ -26,6 +27,16 @@ void measureRoads(pv::social::GroupView& view, const pv::Json& answer, bool impe
 
 }  // namespace
 
+pv::Json withoutPastRides(pv::Json answer) {
+  constexpr double lateMs = 3 * 3600000.0;  // so long somebody may still join a ride
+  const auto now = static_cast<double>(platform::nowMs());
+  pv::Json rides = pv::Json::array();
+  for (const pv::Json& ride : answer["rides"].items())
+    if (pv::finiteNumberOr0(ride["startsAt"]) + lateMs > now || pv::finiteNumberOr0(ride["riding"]) > 0)
+      rides.push(ride);
+  return answer.set("rides", std::move(rides));
+}
+
 void openGroup(SocialHub& hub, const std::string& idOrSlug) {
   SocialState& state = hub.state;
   if (idOrSlug.empty()) return;
@@ -37,7 +48,7 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug) {
     state.groupFetch.error.clear();
   }
   hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&hub, &state](const SocialResult& result) {
-    state.open = pv::social::readGroupView(result.body, state.myId);
+    state.open = pv::social::readGroupView(withoutPastRides(result.body), state.myId);
     measureRoads(state.open, result.body, hub.rider.imperial());
   });
 }

@@ -53,7 +53,7 @@ bool drawnRoad(const PageColumn& column, std::string_view world, const UiRect& r
 }  // namespace
 
 std::vector<UpcomingItem> upcoming(const SocialState& state) {
-  const auto now = static_cast<double>(platform::nowMs());
+  const double now = static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
   constexpr double lateMs = 3 * 3600000.0;  // so long somebody may still join a ride
   std::vector<UpcomingItem> items;
   for (const SocialEvent& event : state.events)

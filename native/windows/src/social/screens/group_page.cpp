@@ -192,10 +192,10 @@ void drawRides(PageColumn& column, const SocialState& state) {
 }
 
 void drawRaces(PageColumn& column, const SocialState& state) {
+  const double now = static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
   bool titled = false;
   for (const pv::social::Race& race : state.races.list) {
-    if (race.groupId != state.open.group.id || race.entriesCloseAt < static_cast<double>(platform::nowMs()))
-      continue;
+    if (race.groupId != state.open.group.id || race.entriesCloseAt < now) continue;
     if (!std::exchange(titled, true)) sectionTitle(column, "RACES", 26);
     const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
     drawRaceRow(column, race, joinDots({pv::eventTimeText(race.startsAt), entered}, "  ·  "));

@@ -13,6 +13,12 @@ namespace {
 
 constexpr float rowHeight = 40, buttonWidth = 46, buttonGap = 6;
 
+// What was opened beyond the bounds stays there until the rider leads it back.
+template <typename Number>
+Number stepped(Number value, Number step, Number least, Number most) {
+  return std::clamp(value + step, std::min(value, least), std::max(value, most));
+}
+
 struct Value {
   std::string text;
   Colour colour = accent;
@@ -32,10 +38,10 @@ class Steppers {
     const double percent = std::round(share * 100);
     const std::string note = pv::formatString("%.0f W · ", share * ftp_) + pv::zoneName(share);
     const int step = row(label, {pv::formatString("%.0f %%", percent), effortColour(share), note}, true);
-    if (step) share = std::clamp((percent + step) / 100, 0.3, pv::highestTarget);
+    if (step) share = stepped(percent, static_cast<double>(step), 30.0, 100 * pv::highestTarget) / 100;
   }
   void repeats(std::int32_t& count) {
-    count = std::clamp(count + row("Repeats", {pv::formatString("%d ×", count)}, false), 1, 60);
+    count = stepped(count, row("Repeats", {pv::formatString("%d ×", count)}, false), 1, 60);
   }
   // Below the slowest the rider is free again.
   void cadence(std::optional<std::int32_t>& rpm) {
@@ -46,7 +52,7 @@ class Steppers {
     if (!rpm)
       rpm = step > 0 ? 85 : 90;
     else
-      rpm = std::min(*rpm + 5 * step, fastest);
+      rpm = stepped(*rpm, 5 * step, 0, fastest);
     if (*rpm < slowest) rpm.reset();
   }
   void text(const char* words) {
@@ -97,7 +103,7 @@ double steppedDuration(double seconds, int direction, double least) {
   const auto stepAt = [](double value) {
     return value < 60 ? 5 : value < 300 ? 15 : value < 1200 ? 60 : 300;
   };
-  if (direction > 0) return std::min(seconds + stepAt(seconds), longestBlockS);
+  if (direction > 0) return std::min(seconds + stepAt(seconds), std::max(seconds, longestBlockS));
   const double step = stepAt(seconds - 1);
   return std::max(std::ceil((seconds - step) / step) * step, least);
 }
