@@ -165,6 +165,14 @@ TEST(home, aDragOnTheProfileChoosesTheStart) {
   };
   EXPECT_EQ(dragTo(0), 0);
   EXPECT_EQ(dragTo(1500), 9700);  // not within the last 300 m
+
+  // A click within one slow frame; the next one is somewhere else.
+  for (const bool down : {true, false}) scene.rider.ui.pointerButton(down, caption->x + 100, y);
+  scene.rider.draw();
+  const double chosen = scene.rider.ui.impl->state<pvw::StartPoint>().distanceM;
+  scene.rider.ui.pointerButton(true, 5, 5);
+  scene.rider.draw();
+  EXPECT_EQ(scene.rider.ui.impl->state<pvw::StartPoint>().distanceM, chosen);
   scene.rider.ui.impl->state<pvw::StartPoint>() = {"a"};
   scene.rider.ui.stackSheet(pvw::Sheet::RideScreenSettings);
   EXPECT_EQ(dragTo(1500), -1) << "a sheet lies over the chart";

@@ -124,6 +124,7 @@ TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   rider.ui.pointerButton(true, left + length / 4, y);  // a click within one slow frame
   rider.ui.pointerButton(false, left + length / 4, y);
   rider.draw();
+  rider.ui.pointerButton(true, 900, 500);  // and the next one is somewhere else
   rider.draw();
   take();
   EXPECT_EQ(posted.back(), 150);

@@ -249,8 +249,23 @@ TEST(ui_widgets, sliderFollowsAClickWithinOneFrame) {
   driver.ui.pointerButton(true, 550, 104);
   driver.ui.pointerButton(false, 550, 104);
   driver.draw();
+  driver.ui.pointerButton(true, 150, 225);  // the next one went to the slider too
+  driver.draw();
   driver.draw();
   EXPECT_DOUBLE_EQ(driver.ui.impl->state<Seen>().other, 2.5);
+  EXPECT_LT(driver.ui.impl->sliderHeld, 0);
+}
+
+// With slow pictures it stayed where the one before had seen it.
+TEST(ui_widgets, sliderEndsWhereItIsLetGo) {
+  support::UiDriver driver(screens());
+  driver.draw();
+  driver.ui.pointerButton(true, 550, 104);
+  driver.draw();
+  driver.ui.pointerButton(false, 650, 104);
+  driver.draw();
+  driver.draw();
+  EXPECT_DOUBLE_EQ(driver.ui.impl->state<Seen>().other, 7.5);
   EXPECT_LT(driver.ui.impl->sliderHeld, 0);
 }
 

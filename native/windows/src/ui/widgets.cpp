@@ -196,7 +196,8 @@ SliderResult Ui::Impl::slider(int id, double* value, double min, double max, con
   SliderResult result = SliderResult::None;
   if (sliderHeld == id) {
     sliderHeldDrawn = true;
-    if (pointerDown || taken) {  // a short click may be over already
+    // A short click may be over already, and the next press is for something else.
+    if (taken || (!pointerPressed && (pointerDown || pointerReleased))) {
       const double along = std::clamp((pointerX - track.x) / std::max(track.w, 1.0f), 0.0f, 1.0f);
       const double wanted = min + along * (max - min);
       if (wanted != *value) result = SliderResult::Changed;

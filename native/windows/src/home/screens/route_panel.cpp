@@ -177,7 +177,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
 double startPicker(Ui::Impl& impl, const UiRect& chart, double routeLength, double start, bool imperial) {
   constexpr double beginningM = 150, endM = 300;
   bool& dragging = impl.state<StartDrag>().active;
-  if (impl.interactive && impl.pointerPressed && impl.hovers(chart)) dragging = true;
+  if (impl.pointerPressed) dragging = impl.hovers(chart);
   if (!impl.interactive || !(impl.pointerDown || impl.pointerPressed)) dragging = false;
   if (dragging && routeLength > 0) {
     const double share = std::clamp((impl.pointerX - chart.x) / chart.w, 0.0f, 1.0f);

@@ -30,9 +30,10 @@ struct PowerSlider {
 
 // Posts each new value once. Outside a drag the knob follows the ride, so that the keys move it too.
 double draggedWatts(Ui::Impl& impl, const UiRect& track, const UiRect& reach, double current) {
-  if (impl.interactive && impl.pointerPressed && contains(reach, impl.pressX, impl.pressY))
-    impl.sliderDrag = true;
-  if (!impl.pointerDown && !impl.pointerPressed) impl.sliderDrag = false;  // a click may be over
+  if (impl.pointerPressed)  // a click may be over
+    impl.sliderDrag = impl.interactive && contains(reach, impl.pressX, impl.pressY);
+  else if (!impl.pointerDown)
+    impl.sliderDrag = false;
   if (!impl.sliderDrag || !impl.interactive) {
     impl.state<PowerSlider>().sentW = -1;
     return current;
