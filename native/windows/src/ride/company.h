@@ -58,7 +58,7 @@ class Company {
   std::function<double(double grade)> coachPower;  // watts; the grade is rise over run
 
   bool autoDraft = true;  // the user's rider steers by itself; the draft counts anyway
-  bool roomLost = false;  // the line to the room is gone: its people ride on unseen
+  bool roomLost = false;  // nobody is heard of now, and whoever races rides on
   pv::races::WheelFollow wheels;
 
   std::vector<pv::mp::Rider> riders;           // everybody, after the last step

@@ -27,7 +27,7 @@ void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideCo
   riding_ = true;
   company.roomRiders = [this, &company](const pv::Ride& now, float heading, double seconds, auto& list) {
     riders(now, heading, seconds, list);
-    company.roomLost = session_.status().state == "reconnecting";
+    company.roomLost = session_.status().state != "riding";
   };
   connect();
 }
