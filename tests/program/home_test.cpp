@@ -74,9 +74,13 @@ TEST(home, theFocusStaysOnItsRoadWhenOthersArrive) {
   const auto place = scene.rider.canvas.placeOf("Road b");
   ASSERT_TRUE(place) << scene.page();
   scene.rider.pointAt(place->x + 5, place->y + 5);
-  scene.worlds.events.post({.document = catalogue({"new", "a", "b", "c"})});
+  scene.rider.key(platform::keyTab);
+  scene.rider.key(platform::keyTab, true);
+  scene.worlds.events.post(
+      {.document = catalogue({"d", "e", "f", "g", "h", "i", "j", "k", "l", "m", "n", "o", "a", "b", "c"})});
   scene.refresh();
-  scene.rider.draw();
+  for (int i = 0; i < 60; ++i) scene.rider.draw();
+  EXPECT_TRUE(scene.rider.canvas.placeOf("Road b")) << "the page follows it";
   scene.rider.key(platform::keyEnter);
   EXPECT_EQ(scene.rider.ui.about(pvw::Page::Route), "b");
 }

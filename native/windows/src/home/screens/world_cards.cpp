@@ -85,10 +85,12 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
 void keepFocusOnItsRoad(Ui::Impl& impl) {
   if (!impl.interactive) return;
   FocusedRoad& road = impl.state<FocusedRoad>();
-  if (road.now < 0 || road.number != impl.focusId)
+  if (road.now < 0 || road.number != impl.focusId) {
     road = {};
-  else
+  } else {
+    impl.keyboardNav |= road.now != road.number;  // the page follows it
     impl.focusId = road.number = road.now;
+  }
   road.now = -1;
 }
 
