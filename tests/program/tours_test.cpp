@@ -257,6 +257,16 @@ TEST(tours, beforeTheFirstStageTheCategoryIsChosen) {
   EXPECT_TRUE(scene.canvas.shows("Ride stage 1 to see where you stand in your peloton."));
 }
 
+// "You are not in this group." was the answer, beside "Only me".
+TEST(tours, whatWasMeantForAGroupThatIsLeftBecomesTheRidersOwn) {
+  const support::StandIn server("");
+  Rider ada(server.url(), "Ada");
+  ada.act("add", -1, "a");
+  ada.act("group", -1, "g-left");
+  EXPECT_EQ(ada.act("create", -1, "Short week").text, "");
+  EXPECT_EQ(ada.tours.open.tour.title, "Short week");
+}
+
 TEST(tours, aRoadBecomesAStage) {
   Scene scene("", Sheet::NewTour);
   scene.hub.state.worldChoices = {{"w", "World W"}};

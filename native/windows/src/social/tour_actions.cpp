@@ -176,6 +176,9 @@ void create(SocialHub& hub, const UiAction& action) {
     hub.state.message = "A tour needs a title and at least one stage.";
     return hub.answer(hub.request(), Outcome::Refused);
   }
+  const auto& groups = hub.state.myGroups;
+  if (std::ranges::find(groups, tour.groupId, &pv::social::GroupSummary::id) == groups.end())
+    tour.groupId.clear();  // one that he has left: the dialog says "Only me"
   hub.send("Tour: create", "POST", "/tours", writeNewTour(tour), [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.tours.made = {};
