@@ -106,6 +106,17 @@ TourView readTourView(const Json& answer) {
   return view;
 }
 
+const TourResult* resultOf(const TourView& view, std::size_t stage) {
+  const auto found = std::ranges::find(view.results, static_cast<int>(stage), &TourResult::stage);
+  return found == view.results.end() ? nullptr : &*found;
+}
+
+std::size_t nextStage(const TourView& view) {
+  std::size_t next = 0;
+  while (next < view.tour.stages.size() && resultOf(view, next)) ++next;
+  return next;
+}
+
 Json writeNewTour(const NewTour& tour) {
   Json stages = Json::array();
   for (const TourStage& stage : tour.stages) {

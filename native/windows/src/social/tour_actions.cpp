@@ -55,11 +55,10 @@ void chooseView(SocialHub& hub, const UiAction& action) {
   hub.state.tours.showRiders = action.index == 1;
 }
 
-// Always the first one that the rider hasn't ridden.
 void ride(SocialHub& hub, const UiAction&) {
   const SocialTours& state = hub.state.tours;
   const pv::social::SocialTour& tour = state.open.tour;
-  const std::size_t stage = state.open.results.size();
+  const std::size_t stage = nextStage(state.open);
   if (!state.resultsKnown || state.resultWaits || stage >= tour.stages.size()) return;
   std::vector<pv::tours::StageResult> earlier;
   for (const pv::social::TourResult& result : state.open.results)

@@ -27,7 +27,8 @@ void leaveEndedStage(SocialHub& hub) {
   if (!joined) return;
   const std::vector<SocialTour>& list = hub.state.tours.list;
   const auto tour = std::ranges::find(list, joined->tourId, &SocialTour::id);
-  if (tour != list.end() && tour->stagesDone <= joined->stage) return;
+  const int riddenBefore = static_cast<int>(joined->earlier.size());
+  if (tour != list.end() && tour->stagesDone <= std::max(joined->stage, riddenBefore)) return;
   hub.ui.tell(tour == list.end() ? joined->tourTitle + " is not open to you any more."
                                  : "You have ridden stage " + std::to_string(joined->stage + 1) + " of " +
                                        joined->tourTitle + ".",

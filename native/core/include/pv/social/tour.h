@@ -60,6 +60,9 @@ struct TourView {
   std::array<std::vector<BoardRow>, 4> boards;  // in the order of races::jerseyKinds
 };
 TourView readTourView(const Json& answer);
+const TourResult* resultOf(const TourView& view, std::size_t stage);  // null: not ridden
+// The first one that the rider hasn't ridden: two PCs may leave a gap. As many as there are stages: none.
+std::size_t nextStage(const TourView& view);
 
 // --- what is sent ---
 

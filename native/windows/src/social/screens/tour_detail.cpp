@@ -86,7 +86,8 @@ void drawStageTexts(Column& column, std::size_t index, const UiRect& row) {
   Ui::Impl& impl = column.impl;
   const SocialTours& tours = column.tours;
   const pv::social::TourStage& stage = tours.open.tour.stages[index];
-  const bool ridden = index < tours.open.results.size(), shown = static_cast<int>(index) == tours.shownStage;
+  const pv::social::TourResult* ridden = resultOf(tours.open, index);
+  const bool shown = static_cast<int>(index) == tours.shownStage;
   const float s = column.s(), middle = row.y + row.h / 2;
   const auto put = [&](std::string_view text, float x, float size, int weight, float room, Colour colour,
                        Align align) {
@@ -100,7 +101,7 @@ void drawStageTexts(Column& column, std::size_t index, const UiRect& row) {
   put(shown ? "▴" : "▾", right - 8 * s, 14, 400, 0, faded(ink, 0.6f), Align::Right);
   float room = 0.40f * row.w;
   if (ridden) {
-    const std::string text = resultText(tours.open.results[index]);
+    const std::string text = resultText(*ridden);
     put(text, right - 30 * s, 14, 600, 0, accent, Align::Right);
     room -= impl.text(text, {.size = 14 * s, .weight = 600}).width + 10 * s;
   }
@@ -121,7 +122,7 @@ void drawStages(Column& column) {
     const float extra = shown ? (stageProfileHeight(tours.profile) + 14) * s : 0;
     if (shown) column.impl.fillRoundRect({row.x, row.y, row.w, row.h + extra}, 10 * s, listRowColour);
     if (column.impl.listRow(row, 10 * s)) postTour(column.ui, "expand", static_cast<std::int32_t>(i));
-    if (i < tours.open.results.size()) column.impl.fillRoundRect(row, 10 * s, faded(accent, 0.12f));
+    if (resultOf(tours.open, i)) column.impl.fillRoundRect(row, 10 * s, faded(accent, 0.12f));
     drawStageTexts(column, i, row);
     if (shown)
       drawStageProfile(column.impl, tours.profile,
@@ -172,7 +173,7 @@ void drawStandings(Column& column) {
 
 void drawRideButton(Ui& ui, Ui::Impl& impl, const SocialTours& tours, const UiRect& rect) {
   const float s = impl.scale;
-  const std::size_t next = tours.open.results.size();
+  const std::size_t next = nextStage(tours.open);
   const auto note = [&](std::string_view text) {
     impl.drawMiddle(impl.text(text, {.size = 17 * s, .weight = 600, .maxWidth = rect.w}), rect.x + rect.w / 2,
                     rect.y + rect.h / 2, ink, Align::Centre);
