@@ -62,8 +62,12 @@ void RideChoice::leave(const std::string& road, Riding riding) {
 }
 
 const Joined* RideChoice::on(const std::string& road) const {
+  const auto codeIsOver = [&](const Joined& joined) {
+    return !joined.room.code.empty() && joined.room.code == withCode_.code && !rideWithCode(road);
+  };
   for (const Joined* one : {&later_, &joined_})
-    if (!road.empty() && one->world == road && !isMissed(*one) && !isEarly(*one)) return one;
+    if (!road.empty() && one->world == road && !isMissed(*one) && !isEarly(*one) && !codeIsOver(*one))
+      return one;
   return nullptr;
 }
 
