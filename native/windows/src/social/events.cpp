@@ -1,7 +1,6 @@
 // Rides that riders schedule, for everyone or for a group.
 #include <cmath>
 
-#include "platform/clock.h"
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"
 #include "social/listed_worlds.h"
@@ -30,7 +29,7 @@ void forget(SocialHub& hub) {
 
 // A room opens while its card is on the screen, and the catalogue may learn of a world later.
 void step(SocialHub& hub) {
-  const double now = static_cast<double>(platform::nowMs()) + hub.state.races.clockBehindMs;
+  const double now = serviceClock(hub.state);
   for (SocialEvent& event : hub.state.events) {
     event.roomOpen = pv::social::roomIsOpen(event, now);
     if (event.inCatalogue || !listedWorld(hub, event.world)) continue;
@@ -63,7 +62,7 @@ void join(SocialHub& hub, const UiAction& action) {
   const std::string &world = action.text, &instance = action.text2;
   if (!listedWorld(hub, world)) return;
   const double fromMs = action.value - hub.state.races.clockBehindMs;
-  const bool open = !instance.empty() && fromMs <= static_cast<double>(platform::nowMs());
+  const bool open = !instance.empty() && action.value <= serviceClock(hub.state);
   hub.tapped(open ? "Event: join" : "Event: open the road");
   hub.log("event-open", pv::Json::object().set("world", world).set("room", open));
   const std::string title = action.text3.empty() ? "Event ride" : action.text3;

@@ -27,14 +27,14 @@ void measureRoads(pv::social::GroupView& view, const pv::Json& answer, bool impe
 
 }  // namespace
 
-pv::Json withoutPastRides(pv::Json answer) {
-  constexpr double lateMs = 3 * 3600000.0;  // so long somebody may still join a ride
-  const auto now = static_cast<double>(platform::nowMs());
+pv::Json withoutPastRides(const SocialResult& group) {
+  const double now = static_cast<double>(platform::nowMs()) + group.clockBehindMs;
   pv::Json rides = pv::Json::array();
-  for (const pv::Json& ride : answer["rides"].items())
-    if (pv::finiteNumberOr0(ride["startsAt"]) + lateMs > now || pv::finiteNumberOr0(ride["riding"]) > 0)
+  for (const pv::Json& ride : group.body["rides"].items())
+    if (pv::social::mayStillJoin(pv::finiteNumberOr0(ride["startsAt"]), now) ||
+        pv::finiteNumberOr0(ride["riding"]) > 0)
       rides.push(ride);
-  return answer.set("rides", std::move(rides));
+  return pv::Json(group.body).set("rides", std::move(rides));
 }
 
 void openGroup(SocialHub& hub, const std::string& idOrSlug) {
@@ -48,7 +48,7 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug) {
     state.groupFetch.error.clear();
   }
   hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&hub, &state](const SocialResult& result) {
-    state.open = pv::social::readGroupView(withoutPastRides(result.body), state.myId);
+    state.open = pv::social::readGroupView(withoutPastRides(result), state.myId);
     measureRoads(state.open, result.body, hub.rider.imperial());
   });
 }

@@ -10,7 +10,7 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug);
 
 // The group's answer without the rides that are over: the service tells of them for a day, and the first one counts as
 // the next.
-pv::Json withoutPastRides(pv::Json answer);
+pv::Json withoutPastRides(const SocialResult& group);
 
 // The group whose page is open or was last asked for; actions on "the group" mean this one.
 const std::string& currentGroupId(const SocialState& state);

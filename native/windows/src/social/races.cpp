@@ -26,6 +26,10 @@ std::optional<std::string> riderCategory(const SocialHub& hub) {
   return pv::social::raceCategoryFor(hub.rider.ftpW(), hub.rider.kg());
 }
 
+double serviceClock(const SocialState& state) {
+  return static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
+}
+
 const ListedRace* SocialRaces::open() const {
   const auto found = std::ranges::find(list, openId, &ListedRace::id);
   return found == list.end() || openId.empty() ? nullptr : &*found;

@@ -192,5 +192,6 @@ struct SocialState {
   BuiltWorlds built;
   WhoEdits whoEdits;
 };
+double serviceClock(const SocialState& state);  // now, milliseconds since 1970: rides and races start by it
 
 }  // namespace pvw

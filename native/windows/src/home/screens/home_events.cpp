@@ -64,7 +64,7 @@ Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card
 
 // Who comes back from a race finds his result where the race stood.
 std::vector<UpcomingItem> shownItems(const SocialState& state) {
-  const double now = raceClock(state);
+  const double now = serviceClock(state);
   std::vector<UpcomingItem> items = upcoming(state);
   for (const ListedRace& race : state.races.list)
     if (race.result && race.entriesCloseAt < now && !isPast(race, now))
@@ -73,7 +73,7 @@ std::vector<UpcomingItem> shownItems(const SocialState& state) {
 }
 
 void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card, std::size_t shownBefore) {
-  const double now = raceClock(communityOf(column.frame));
+  const double now = serviceClock(communityOf(column.frame));
   const bool open = !race.result && race.roomOpensAt <= now;
   const std::string when = pv::eventTimeText(race.startsAt), host = raceHostLabel(race);
   const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;

@@ -283,7 +283,7 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (impl.button("Close", {x, footerTop, width, 54 * s}, ButtonStyle::Secondary)) ui.leaveSheet();
     return;
   }
-  Column column{ui, impl, state, *race, frame, raceClock(state), x, panel.y + 28 * s, width};
+  Column column{ui, impl, state, *race, frame, serviceClock(state), x, panel.y + 28 * s, width};
   if (!drawReportButton(column)) return;
   column.y += 28 * s;
   const float aboutY = column.y;

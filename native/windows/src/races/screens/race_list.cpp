@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/clock.h"
 #include "pv/base/dates.h"
 #include "pv/base/format.h"
 #include "races/screens/race_screens.h"
@@ -11,10 +10,6 @@
 #include "ui/ui_numbers.h"
 
 namespace pvw {
-
-double raceClock(const SocialState& state) {
-  return static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
-}
 
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial) {
   const auto road = std::ranges::find(state.worldChoices, race.world, &SocialChoice::id);
@@ -116,7 +111,7 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   }
   sectionTitle(column, "RACES", 34);
   if (!races.fetch.error.empty()) wrapped(column, races.fetch.error, 16, faded(ink, 0.7f), 12);
-  const double now = raceClock(state);
+  const double now = serviceClock(state);
   std::map<std::string_view, std::size_t> shown;  // how often, by road
   for (const ListedRace& race : races.list) {
     if (isPast(race, now)) continue;

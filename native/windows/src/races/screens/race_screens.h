@@ -13,7 +13,6 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
 // --- how far a race is ---
 
-double raceClock(const SocialState& state);  // now, milliseconds since 1970, by the clock of the service
 // The race's road, if this PC knows it, and how long it is.
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial);
 // The way to the rider's numbers, where a category is missing: a row with this text. True: return at once.

@@ -72,7 +72,7 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     chooseStart(impl, form.start, {x, y, w, 50 * s});
     y += 62 * s;
   }
-  const double now = raceClock(state), start = form.startMs(now);
+  const double now = serviceClock(state), start = form.startMs(now);
   const std::string_view problem = problemWith(start, now);
   impl.label(form.now ? "In five minutes: the room opens now" : form.start.text(), middle, y,
              {.size = 19 * s, .weight = 600, .maxWidth = w}, problem.empty() ? secondaryText : accent,

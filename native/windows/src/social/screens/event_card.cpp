@@ -4,7 +4,6 @@
 #include <map>
 #include <utility>
 
-#include "platform/clock.h"
 #include "rider/sign_in.h"
 #include "roads/known_roads.h"
 #include "social/screens/report.h"
@@ -53,11 +52,10 @@ bool drawnRoad(const PageColumn& column, std::string_view world, const UiRect& r
 }  // namespace
 
 std::vector<UpcomingItem> upcoming(const SocialState& state) {
-  const double now = static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
-  constexpr double lateMs = 3 * 3600000.0;  // so long somebody may still join a ride
+  const double now = serviceClock(state);
   std::vector<UpcomingItem> items;
   for (const SocialEvent& event : state.events)
-    if (event.startsAt + lateMs > now) items.push_back({.event = &event});
+    if (pv::social::mayStillJoin(event.startsAt, now)) items.push_back({.event = &event});
   for (const pv::social::Race& race : state.races.list)
     if (race.entriesCloseAt >= now) items.push_back({.race = &race});
   std::ranges::stable_sort(items, {}, [](const UpcomingItem& item) {

@@ -2,7 +2,6 @@
 // in group_side.cpp.
 #include <algorithm>
 
-#include "platform/clock.h"
 #include "pv/base/dates.h"
 #include "pv/base/text.h"
 #include "pv/social/ride_room.h"
@@ -192,7 +191,7 @@ void drawRides(PageColumn& column, const SocialState& state) {
 }
 
 void drawRaces(PageColumn& column, const SocialState& state) {
-  const double now = static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
+  const double now = serviceClock(state);
   bool titled = false;
   for (const pv::social::Race& race : state.races.list) {
     if (race.groupId != state.open.group.id || race.entriesCloseAt < now) continue;
