@@ -16,7 +16,7 @@ $TOOL window --seconds 300 >$FOLDER/output & tool=$!
 heard() { until [ $(grep -c "^$1" $FOLDER/output) -ge ${2:-1} ]; do sleep 0.05; done; }
 window=$(xdotool search --sync --name 'window test' | tail -1)
 xdotool windowactivate --sync $window
-xdotool key --delay 40 shift+b ctrl+c; heard 'key 67'
+xdotool key --delay 40 shift+b ctrl+c ctrl+1 b; heard 'character U+0062'
 xdotool key ctrl+v; heard clipboard
 xdotool mousemove --window $window 100 100 mousedown 1; heard 'button 0 down'
 xdotool mousemove 3 3 mouseup 1; heard 'button 0 up'
@@ -42,8 +42,8 @@ TEST(window, tellsWhatTheRiderDoes) {
   std::size_t from = 0;
   for (const char* line : {
            "size 800 x 600, ",
-           "key 66 scan 5 shift\ncharacter U+0042\n",  // the character beside its key
-           "key 67 scan 6 ctrl\n",                     // and none for Ctrl+C
+           "key 66 scan 5 shift\ncharacter U+0042\n",          // the character beside its key
+           "key 67 scan 6 ctrl\nkey 49 scan 30 ctrl\nkey 66",  // and none for Ctrl+C and Ctrl+1
            "clipboard: Côte d’Azur 🚲\n",
            "button 0 down 100 100\n",
            "button 0 up -",  // outside the window, to the left of it
