@@ -183,8 +183,8 @@ std::vector<Click> StageStream::clicks() {
 
 HudStageEnd StageStream::view() const {
   const double left = offeredUntil_ - platform::nowSeconds();
-  if (left <= 0 || !(next || beside)) return {};
-  return {.nextStage = roads_.titleOf(beside ? beside->worldId : next->worldId),
+  if (left <= 0 || !next) return {};
+  return {.nextStage = roads_.titleOf(next->worldId),
           .timeLeft = static_cast<float>(left / offerSeconds),
           .choice = !picked_               ? 0
                     : atEnd == AtEnd::loop ? 2
