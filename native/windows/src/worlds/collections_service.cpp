@@ -79,7 +79,8 @@ void CollectionsService::recordSpan(const pv::WorldList& worlds, const std::stri
   span.stage = stage->id;
   const auto old = progress_.find(collection->id);
   const bool known = old != progress_.end();
-  Progress next = applySpan(*collection, known ? old->second : emptyProgress(*collection), span);
+  const Progress* before = progressFor(*collection);
+  Progress next = applySpan(*collection, before ? *before : emptyProgress(*collection), span);
   if (known && writeProgress(old->second).dump() == writeProgress(next).dump()) return;
   progress_[collection->id] = std::move(next);
   ++changes_;
