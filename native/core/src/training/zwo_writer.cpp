@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_files.h"
@@ -71,7 +73,8 @@ std::string writeZwo(const Workout& workout) {
     const bool interval = i + 1 < steps.size() && steps[i].steady() && steps[i + 1].steady() &&
                           !steps[i].text && !steps[i + 1].text &&
                           steps[i].startPower != steps[i + 1].startPower;
-    const std::size_t repeats = interval ? countPairs(steps, i, sameStep) : 0;
+    constexpr std::size_t mostRepeats = 200;  // more of them in one block are not read back
+    const std::size_t repeats = interval ? std::min(countPairs(steps, i, sameStep), mostRepeats) : 0;
     if (repeats >= 2) {
       text += intervals(steps[i], steps[i + 1], repeats);
       i += 2 * repeats;
