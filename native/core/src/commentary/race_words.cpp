@@ -148,7 +148,7 @@ void Engine::addTourWords(Words& words) const {
   if (isTrue(now_.facts, "hasLastStage")) {
     const TourHistoryStage& last = history.back();
     words["lastPlace"] = ordinal(last.place);
-    words["lastWinner"] = last.winner.value_or("");
+    words["lastWinner"] = last.place == 1 ? words["me"] : last.winner.value_or("");
     if (last.gapS > 0) words["lastGap"] = durationText(last.gapS);
     if (!last.moves.empty()) {
       const auto good = std::find_if(last.moves.begin(), last.moves.end(),
