@@ -190,7 +190,7 @@ struct PlayedBluetoothd::Daemon {
     std::vector<ble::Characteristic> characteristics;
     remote.device->characteristics(service, characteristics);
     for (const ble::Characteristic& one : characteristics)
-      addCharacteristic(remote, path + "/char" + pv::toLower(ble::uuidText(one.uuid).substr(0, 4)), one);
+      addCharacteristic(remote, path + "/char" + pv::toLower(ble::uuidText(one.uuid).substr(0, 8)), one);
   }
 
   void addCharacteristic(Remote& remote, const std::string& path, const ble::Characteristic& one) {

@@ -56,6 +56,7 @@ class LandDesk {
     if (error.empty()) error = picture_.make(device_, size_.width, size_.height);
     if (error.empty() && !view.init(device_, "")) error = view.error;
     if (!error.empty()) std::fprintf(stderr, "%s\n", error.c_str());
+    editor.setViewSize(size_.width, size_.height);
     return error.empty();
   }
 

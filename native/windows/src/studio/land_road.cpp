@@ -143,10 +143,8 @@ void LandEditor::eraseRoadPoints(pv::double2 at) {
   const double reach = pickRadius();
   if (std::erase_if(roadPoints_, [&](pv::double2 point) { return distance(point, at) <= reach; }) == 0)
     return;
-  if (roadPoints_.size() < 2) {
-    roadPoints_.clear();
-    state_.loop = false;
-  }
+  if (roadPoints_.size() < 2) roadPoints_.clear();
+  if (roadPoints_.size() < 3) state_.loop = false;
   refreshOverlays();
 }
 
