@@ -42,8 +42,9 @@ TEST(window, tellsWhatTheRiderDoes) {
   std::size_t from = 0;
   for (const char* line : {
            "size 800 x 600, ",
-           "key 66 scan 5 shift\ncharacter U+0042\n",          // the character beside its key
-           "key 67 scan 6 ctrl\nkey 49 scan 30 ctrl\nkey 66",  // and none for Ctrl+C and Ctrl+1
+           "key 66 scan 5 shift\ncharacter U+0042\n",  // the character beside its key
+           "key 67 scan 6 ctrl\nkey 17",               // and none for Ctrl+C
+           "key 49 scan 30 ctrl\nkey 66",              // nor for Ctrl+1
            "clipboard: Côte d’Azur 🚲\n",
            "button 0 down 100 100\n",
            "button 0 up -",  // outside the window, to the left of it
