@@ -134,6 +134,12 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
     return bo.hub.state.open.creations.empty() &&
            std::ranges::count(ada.hub.state.creations.rows, "Ada's hill", &pvw::CreationRow::title) == 0;
   }));
+
+  // Whoever has it rides there with the group all the same.
+  const pv::Json ride = pv::Json::object().set("title", "Up").set("world", road).set("startsAt", 4e12);
+  pvw::SocialClient(server.url()).requestJson("POST", "/groups/" + group + "/rides", ride, "rider=Ada");
+  bo.openGroup(group);
+  EXPECT_TRUE(bo.screen.canvas.shows("Join the ride")) << bo.screen.canvas.texts();
 }
 
 TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
