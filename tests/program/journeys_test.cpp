@@ -81,6 +81,17 @@ TEST(journeys, aStretchIsKeptAndShown) {
   EXPECT_EQ(next.afterStageFor(scene.worlds, "wb").nextWorld, "");
 }
 
+// Nothing was proposed any more once the next stage was one that this program doesn't have.
+TEST(journeys, aStageThatIsNotHereIsPassedOver) {
+  Scene scene;
+  scene.service.recordSpan(scene.worlds, "wa", span(4000, {}, 1));
+  scene.service.recordSpan(scene.worlds, "wb", span(10000, {}, 2));
+  scene.service.rebuildViews(scene.worlds);
+  const pvw::CollectionView& view = scene.service.view.list.at(0);
+  EXPECT_EQ(view.resumeStage, 0);
+  EXPECT_EQ(view.resumeM, 4000);
+}
+
 TEST(journeys, eachRiderHasHisOwnWay) {
   Scene scene;
   const auto completed = [&](const char* rider) {
