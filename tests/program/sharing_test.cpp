@@ -293,6 +293,9 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   ada.openGroup(group);
   ada.click("Ada's hour");
   ada.waitFor("Remove from this group");
+  server.queue(R"([{"for": "DELETE /social/v1/groups/", "cut": 0}])");  // it is gone, and nobody hears of it
+  ada.click("Remove from this group");
+  ada.waitFor("No connection. Groups need the network.");
   ada.click("Remove from this group");
   EXPECT_TRUE(ada.hub.state.open.creations.empty());
   EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
