@@ -15,7 +15,7 @@ namespace {
 
 struct PlanSheetState {
   std::string id;
-  ScrollState days;
+  ScrollState about, days;
 };
 
 constexpr float dayHeight = 58, dayPitch = 64, weekHeight = 34;  // units of scale
@@ -69,9 +69,9 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   if (plan.about.empty()) return y;
   const TextEntry& about = impl.text(plan.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
   const float height = std::min(about.height, 132 * s);
-  impl.canvas->pushClip({x, y, width, height});
-  impl.drawText(about, x, y, faded(ink, 0.85f));
-  impl.canvas->popClip();
+  const ScrollView view(impl, impl.state<PlanSheetState>().about, about.height,
+                        {x, y, width + 14 * s, height});
+  impl.drawText(about, x, view.top(), faded(ink, 0.85f));
   return y + height + 14 * s;
 }
 
