@@ -105,8 +105,9 @@ float drawAbout(Ui::Impl& impl, const WorkoutRow& workout, float x, float y, flo
   }
   if (workout.about.empty()) return y;
   const TextEntry& about = impl.text(workout.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
-  const float height = std::min(about.height, room);
-  const ScrollView view(impl, impl.state<TrainUi>().about, about.height, {x, y, width + 14 * s, height});
+  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
+  const float height = std::min(whole, room);
+  const ScrollView view(impl, impl.state<TrainUi>().about, whole, {x, y, width + 14 * s, height});
   impl.drawText(about, x, view.top(), faded(ink, 0.85f));
   return y + height + 12 * s;
 }
