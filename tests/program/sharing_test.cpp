@@ -419,6 +419,22 @@ TEST(sharing, withoutTheListOfWhatIsSharedNothingCanBeSaved) {
   EXPECT_FALSE(ada.screen.canvas.placeOf("Save"));
 }
 
+// "You do not run a group yet."
+TEST(sharing, aServiceThatDoesNotAnswerDoesNotMeanThatThereAreNoGroups) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada");
+  ada.createGroup();
+  ada.screen.frame.worldEditing = &ada.hub.state.library;
+  server.queue(
+      R"([{"for": "GET /social/v1/groups", "status": 503, "times": 99, "body": "{\"error\": {\"message\": \"Back soon.\"}}"}])");
+  pvw::openCreations(ada.screen.ui);
+  ada.waitFor("Back soon.");
+  server.forgetQueue();
+  pvw::openCreations(ada.screen.ui);
+  ada.waitFor("Open to everyone");
+}
+
 // The first one was asked for again and again, and those behind it never.
 TEST(sharing, aWithdrawalThatIsRefusedHoldsNobodyUp) {
   const support::TemporaryHome home;
