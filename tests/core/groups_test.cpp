@@ -53,11 +53,11 @@ TEST(groups, aGroupsAnswerIsSorted) {
 }
 
 TEST(groups, theNextRideIsTheEarliestThatHasAStart) {
-  const auto line = [](const char* rides) { return nextRideLine(pv::Json::parse(rides)); };
+  const auto line = [](const char* rides) { return nextRideLines(pv::Json::parse(rides)); };
   EXPECT_EQ(line(R"({"rides": [{"title": "No time"}]})"), "");
   const std::string next = line(
       R"({"rides": [{"title": "B", "startsAt": 2e12}, {"title": "A", "startsAt": 1e12, "riding": 1}, {}]})");
-  EXPECT_EQ(next, "Next ride: A · " + pv::eventTimeText(1e12) + " · 1 riding now");
+  EXPECT_EQ(next, "Next ride: A\n" + pv::eventTimeText(1e12) + " · 1 riding now");
 }
 
 TEST(groups, aStandingSaysWhatModeratorsDecided) {

@@ -102,7 +102,7 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.act({.kind = Action::ScheduleRide, .text = "Inside", .text2 = "six-gap", .index = -1, .value = soon});
   EXPECT_EQ(ada.hub.state.message, "Scheduled.");
-  EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Inside · "));
+  EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Inside\n"));
   ASSERT_EQ(ada.hub.state.open.rides.size(), 1u);
 
   ada.act(
@@ -133,7 +133,7 @@ TEST(social_hub, yesterdaysRideIsNotTheNext) {
   for (const auto& [title, start] :
        {std::pair{"Yesterday", now - 20 * hours}, {"Tomorrow", now + 20 * hours}})
     ada.act({.kind = Action::ScheduleRide, .text = title, .text2 = "six-gap", .index = -1, .value = start});
-  EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Tomorrow · "));
+  EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Tomorrow\n"));
   ASSERT_EQ(ada.hub.state.open.rides.size(), 1u);
   EXPECT_EQ(ada.hub.state.open.rides[0].title, "Tomorrow");
 }

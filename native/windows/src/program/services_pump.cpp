@@ -51,6 +51,7 @@ void tellOfOtherRider(App& app) {
   app.services.kits.forgetRider();
   app.rooms.forgetRider();
   app.choice.forgetRider();
+  app.roads.showTo(app.rider.id());
   app.studio.forgetRider();
   app.socialScreens.forgetRider();
   app.live.load(platform::dataFolder(), app.options, app.rider.lastId());

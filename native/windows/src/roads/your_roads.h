@@ -20,7 +20,9 @@ class YourRoads {
   explicit YourRoads(std::string folder = "") : folder_(std::move(folder)) {}  // "": the rider's library
 
   std::string folder() const { return folder_.empty() ? routesFolder() : folder_; }
-  void reload();                      // from there
+  void reload();                          // from there
+  void showTo(const std::string& rider);  // the account's id: whose a road is depends on who asks
+  const std::string& rider() const { return rider_; }
   void add(const pv::Json& summary);  // behind the others; nothing without an id
 
   const std::vector<RouteEntry>& all() const { return roads_; }
@@ -40,7 +42,7 @@ class YourRoads {
   std::shared_ptr<const pv::ImportedRoute> ifDirect(const std::string& id) const;  // null: it is another one
 
  private:
-  std::string folder_;
+  std::string folder_, rider_;
   std::vector<RouteEntry> roads_;
 };
 

@@ -26,7 +26,7 @@ RideLines nextRides(const SocialHub& hub, SocialClient& client, const pv::Json& 
     if (hub.someoneWaits()) break;
     const SocialResult group = client.requestJson("GET", idPath("/groups/", id), {}, token);
     if (group.reply == Reply::silent) break;
-    if (group.ok()) lines[id] = pv::social::nextRideLine(withoutPastRides(group));
+    if (group.ok()) lines[id] = pv::social::nextRideLines(withoutPastRides(group));
   }
   return lines;
 }

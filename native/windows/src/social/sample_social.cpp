@@ -92,7 +92,7 @@ void fillSampleSocial(SocialHub& hub, std::string_view captureTarget) {
   state.groupsFetch.loaded = state.eventsFetch.loaded = state.blocksFetch.loaded = true;
 
   const pv::Json group = withTimes(openGroup);
-  applyGroups(hub, pv::Json::parse(groups), {{"g-sample-1", pv::social::nextRideLine(group)}});
+  applyGroups(hub, pv::Json::parse(groups), {{"g-sample-1", pv::social::nextRideLines(group)}});
   state.openGroupId = "g-sample-1";
   state.open = pv::social::readGroupView(group, state.myId);
   state.blockedRiders = {{"u-sample-8", "Robin"}, {"u-sample-9", "Pat"}};

@@ -247,13 +247,15 @@ void removeItem(SocialHub& hub, const UiAction&) {
   const std::string path = idPath("/groups/", opened.groupId) + idPath("/creations/", opened.id);
   hub.post([&hub, path, id = opened.id, request = hub.request(),
             session = hub.session()](SocialClient& client) -> SocialContinuation {
-    return [&hub, id, request, answer = client.requestJson("DELETE", path, {}, session)](Ui& ui) {
-      answer.ok() ? ui.done(request) : ui.refuse(request, answer.message);
-      if (answer.ok()) hub.refresh({SocialList::Group, SocialList::Creations});
+    const SocialResult answer = client.requestJson("DELETE", path, {}, session);
+    const bool gone = answer.ok() || answer.absent();  // also by a first try, whose answer was lost
+    return [&hub, id, request, answer, gone](Ui& ui) {
+      gone ? ui.done(request) : ui.refuse(request, answer.message);
+      if (gone) hub.refresh({SocialList::Group, SocialList::Creations});
       OpenedShare& now = hub.state.opened;
       if (now.id != id) return;
       now.busy = false;
-      if (!answer.ok()) return showError(hub, now.message, answer.message);
+      if (!gone) return showError(hub, now.message, answer.message);
       now.mayRemove = false;
     };
   });

@@ -27,7 +27,7 @@ struct GroupSummary {
   bool admin = false;  // the rider may manage it
   bool owner = false;
   std::int32_t members = 0;
-  std::string nextRide;  // a line; only for the rider's own groups
+  std::string nextRide;  // by nextRideLines; only for the rider's own groups
 };
 GroupSummary parseGroupSummary(const Json& group);
 
@@ -77,8 +77,8 @@ struct GroupView {
 };
 GroupView readGroupView(const Json& answer, const std::string& myId);
 
-// "Next ride: Group ride · Tue 05 Mar · 6:30 PM · 3 riding now" of a group's answer, "" without one.
-std::string nextRideLine(const Json& answer);
+// "Next ride: Group ride" and below it "Tue 05 Mar · 6:30 PM · 3 riding now" of a group's answer, "" without one.
+std::string nextRideLines(const Json& answer);
 
 struct SocialEvent {
   std::string id, title;

@@ -147,8 +147,11 @@ bool groupCard(PageColumn& column, const SocialState& state, const GroupSummary&
     pill(impl, role, card.x + card.w - 22 * s - pillWidth(impl, role, look), card.y + 22 * s, look);
   }
   impl.label(group.name, x, card.y + 62 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(groupLine(group), x, card.y + 98 * s, {.size = 16 * s, .maxWidth = room},
-             group.nextRide.empty() ? secondaryText : accent);
+  const std::string text = groupLine(group);
+  const std::size_t time = group.nextRide.find('\n');  // behind the ride's title it would be cut
+  const TextStyle style{.size = 16 * s, .maxWidth = room};
+  impl.label(text.substr(0, time), x, card.y + 96 * s, style, group.nextRide.empty() ? secondaryText : accent);
+  if (time != std::string::npos) impl.label(text.substr(time + 1), x, card.y + 118 * s, style, accent);
   return clicked;
 }
 
