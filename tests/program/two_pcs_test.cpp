@@ -497,8 +497,11 @@ class TwoPcs {
   }
   static std::string ridesOf(const Pc& pc) {
     std::set<std::string> ids;
-    for (const pvw::RideRow& row : pc.history.log.rideRows)
-      ids.insert(row.id + (row.places.inAccount() ? "" : " (not in the account)"));
+    for (const pvw::RideRow& row : pc.history.log.rideRows) {
+      const bool fromPhone = row.id.starts_with("phone");  // each PC rates it by the FTP of when it came
+      ids.insert(row.id + (row.places.inAccount() ? "" : " (not in the account)") +
+                 (fromPhone ? "" : pv::formatString(" load %.1f", row.load)));
+    }
     std::string text = " ";
     for (const std::string& id : ids) text += id + " ";
     return text;
