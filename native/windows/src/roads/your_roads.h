@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -35,8 +36,9 @@ class YourRoads {
 
   RoadsView view() const { return {&roads_, status}; }
 
-  bool nothingKept = false;  // for pictures: the rider's library stays closed
-  std::string status;        // while heights are read
+  std::set<std::string> leaving;  // shares of deleted roads that the service may still have
+  bool nothingKept = false;       // for pictures: the rider's library stays closed
+  std::string status;             // while heights are read
   // A road that is ridden without being kept: for pictures and measured runs.
   std::shared_ptr<const pv::ImportedRoute> direct;
   std::shared_ptr<const pv::ImportedRoute> ifDirect(const std::string& id) const;  // null: it is another one
