@@ -107,6 +107,19 @@ TEST(account_day, aServerInTroubleIsAskedNowAndThen) {
   EXPECT_LE(asked + day.requestsFor("GET /api/activities/elsewhere"), 5);
 }
 
+// It was taken for another rider's, and emptied under her hands.
+TEST(account_day, aNoteStaysWhenTheAddressOfItsRiderChanges) {
+  Day day;
+  day.start();
+  day.app->ui.openSheet(pvw::Sheet::ReportProblem);
+  day.after(1);
+  day.program->type("The hill is missing");
+  day.server.moveAddress("ada@example.org", "ada@example.com");
+  day.after(605);
+  EXPECT_EQ(day.app->rider.email(), "ada@example.com");
+  EXPECT_TRUE(day.program->shows("The hill is missing")) << day.program->canvas->texts();
+}
+
 // The first request without an answer ended each turn, and what lay on the disk waited behind it.
 TEST(account_day, aSilentServerHoldsUpNoFileOfThisPc) {
   Day day;

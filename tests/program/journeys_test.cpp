@@ -81,6 +81,35 @@ TEST(journeys, aStretchIsKeptAndShown) {
   EXPECT_EQ(next.afterStageFor(scene.worlds, "wb").nextWorld, "");
 }
 
+// What was ridden on another PC was no part of the stage here.
+TEST(journeys, aRideGoesOnWhereTheHistoryEnds) {
+  Scene scene;
+  const std::vector<pv::Json> rides = {pv::Json::parse(R"({"id": "r", "started_at": 1, "duration_s": 600,
+      "summary": {"sittings": [{"collection": "tour", "stage": "a", "fromM": 0, "toM": 4000}]}})")};
+  scene.service.setHistory(&rides, 1);
+  scene.service.rebuildViews(scene.worlds);
+  for (const double toM : {7000, 10000})
+    scene.service.recordSpan(
+        scene.worlds, "wa", {.stage = {}, .fromM = 4000, .toM = toM, .timeS = {}, .at = toM, .rideKey = "x"});
+  scene.service.setHistory(nullptr, 0);
+  scene.service.rebuildViews(scene.worlds);
+  EXPECT_EQ(scene.service.view.list.at(0).completedCount, 1);
+  scene.service.setHistory(&rides, 1);
+  scene.service.rebuildViews(scene.worlds);
+  EXPECT_EQ(scene.service.view.list.at(0).completedCount, 1) << "the pages are told of the ride";
+}
+
+// Nothing was proposed any more once the next stage was one that this program doesn't have.
+TEST(journeys, aStageThatIsNotHereIsPassedOver) {
+  Scene scene;
+  scene.service.recordSpan(scene.worlds, "wa", span(4000, {}, 1));
+  scene.service.recordSpan(scene.worlds, "wb", span(10000, {}, 2));
+  scene.service.rebuildViews(scene.worlds);
+  const pvw::CollectionView& view = scene.service.view.list.at(0);
+  EXPECT_EQ(view.resumeStage, 0);
+  EXPECT_EQ(view.resumeM, 4000);
+}
+
 TEST(journeys, eachRiderHasHisOwnWay) {
   Scene scene;
   const auto completed = [&](const char* rider) {

@@ -107,13 +107,13 @@ TEST_F(kept_edits, aDraftOfAWorldThatIsGoneIsOfferedOnce) {
   place();
   edits.close();
   ASSERT_TRUE(pvw::finishRiderFiles());
-  // Who isn't signed in may be told the same of his own private world.
-  for (const std::string token : {"", "as:Ada"}) {
+  // Who isn't signed in, here or at the service, may be told the same of his own private world.
+  for (const std::string token : {"", "ended elsewhere", "as:Ada"}) {
     pvw::signInSample(ada, {.name = "Ada", .email = "ada", .token = token});
     server.queue(
         R"([{"for": "GET /social", "status": 404, "body": "{\"error\": {\"code\": \"not-found\"}}"}])");
     edits.open({.id = "small", .title = "Small"});
     ASSERT_TRUE(until([&] { return edits.state() == State::failed; }));
-    EXPECT_EQ(edits.listDrafts().empty(), !token.empty());
+    EXPECT_EQ(edits.listDrafts().empty(), token == "as:Ada") << token;
   }
 }

@@ -121,6 +121,17 @@ TEST(kit_studio, looksAreNoPartOfADesign) {
   EXPECT_FALSE(studio.canvas.shows("The rider as photographed"));
 }
 
+// The other leg was shown.
+TEST(kit_studio, theRiderTurnsToShowItsLettering) {
+  Studio studio;
+  studio.press("Lettering");
+  studio.press("+ Add lettering");
+  studio.press("Right leg");
+  EXPECT_EQ(studio.kit().cameraTo.turn, fromSide.turn) << "he rides to the right";
+  studio.press("Left leg");
+  EXPECT_EQ(studio.kit().cameraTo.turn, -fromSide.turn);
+}
+
 TEST(kit_studio, draggingTurnsTheRider) {
   Studio studio;
   const KitPreviewRequest before = riderPictureWanted(studio.ui);

@@ -252,18 +252,34 @@ TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
   }
 }
 
-// Who had entered first rode against a simulated rider more than the others.
+// Who had entered first rode against a simulated rider more than the others; so did, later, who came late.
 TEST(race_finish, theFieldIsThatOfTheStart) {
   ThreeInARace three;
   Racer& first = three.racers[0];
+  const auto takeList = [&](int simulatedRiders) {
+    showRaces(first.hub, pv::Json::parse(pv::formatString(R"({"races": [{"id": "r-1", "title": "Race",
+      "world": "flat", "startsAt": 1800000010000, "entered": "B",
+      "categories": [{"id": "B", "instance": "r-1-b", "seed": 5, "bots": %d, "field": 10}]}]})",
+                                                          simulatedRiders)));
+  };
   three.pass(5);
   ASSERT_EQ(first.sim().bots.size(), 7u);
-  showRaces(first.hub, pv::Json::parse(R"({"races": [{"id": "r-1", "title": "Race", "world": "flat",
-    "startsAt": 1800000010000, "entered": "B",
-    "categories": [{"id": "B", "instance": "r-1-b", "seed": 5, "bots": 6, "field": 10}]}]})"));
+  takeList(6);
   three.pass(7);
   EXPECT_EQ(first.sim().bots.size(), 6u);
   EXPECT_NEAR(first.sim().raceTime, 2, 0.5);
+
+  three.pass(30);
+  takeList(5);
+  three.pass(2);
+  EXPECT_EQ(first.sim().bots.size(), 6u) << "the race is on";
+  takeList(6);
+  first.race.begin({.world = "flat", .race = pvw::RaceJoin{"r-1", "Race", {}, 1.8e12 + 10'000, 10}},
+                   first.ride, first.road(), nullptr);
+  takeList(5);
+  three.pass(2);
+  EXPECT_EQ(first.sim().bots.size(), 5u);
+  EXPECT_NEAR(first.sim().raceTime, 36, 0.5);
 }
 
 }  // namespace

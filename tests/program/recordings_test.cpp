@@ -20,18 +20,26 @@ class Recordings {
   Recordings(std::mt19937& random, int rides, std::int64_t nowMs) {
     const auto upTo = [&](int most) { return static_cast<int>(random() % (most + 1)); };
     pv::Json activities = pv::Json::array();
+    double restBeganS = 0;  // of the ride before, long enough to race elsewhere: 0 when there was none
     for (int i = 0; i < rides; ++i) {
-      const double startS = static_cast<double>(nowMs) / 1000 - (i + 1) * 43'200.0 - upTo(3600);
+      constexpr int longRestS = 3600;
+      const bool inRest = restBeganS > 0;
+      const double startS = inRest ? restBeganS + 130 + upTo(120)
+                                   : static_cast<double>(nowMs) / 1000 - (i + 1) * 43'200.0 - upTo(3600);
       const int seconds = 900 + upTo(1500), had = 1 + upTo(6);
+      const bool rests = !inRest && i + 1 < rides && random() % 3 == 0;
+      const int restS = rests ? longRestS : 0, behindS = seconds * 2 / 3;
+      restBeganS = rests ? startS + seconds - behindS : 0;
       const auto has = [&](Device device) { return (had >> device & 1) != 0; };
       // Started in the same moment, with the other device, or when he remembered it.
       const int late = std::array{0, upTo(90), seconds / 4}[random() % 3];
       const std::string name = std::to_string(i);
-      const pv::Bytes gpx = tools::bytesOf(tools::gpxRide({startS + late, seconds - late, false}, "cycling")),
-                      fit = tools::fitRide({startS, seconds});
+      const pv::Bytes gpx = tools::bytesOf(tools::gpxRide(
+                          {startS + late, seconds - late, false, true, restS, behindS}, "cycling")),
+                      fit = tools::fitRide({startS, seconds, true, true, restS, behindS});
       if (has(phone)) files[phone].push_back({name + ".gpx", gpx});
       if (has(computer)) files[computer].push_back({name + ".fit", fit});
-      if (has(service)) activities.push(activity(name, startS, seconds, has(computer)));
+      if (has(service)) activities.push(activity(name, startS, seconds, restS, has(computer)));
       if (has(computer))
         best.push_back({name + ".fit", fit});
       else if (has(phone))
@@ -44,12 +52,12 @@ class Recordings {
   std::string answer;                              // of the service
 
  private:
-  static pv::Json activity(const std::string& id, double startS, int seconds, bool power) {
+  static pv::Json activity(const std::string& id, double startS, int seconds, int restS, bool power) {
     const std::string start = pv::tile::formatIsoTime(startS);
     pv::Json made = pv::Json::object().set("id", id).set("name", id).set("type", "Ride").set("start", start);
     made.set("startUtc", start)
         .set("movingS", seconds)
-        .set("elapsedS", seconds)
+        .set("elapsedS", seconds + restS)
         .set("distanceM", seconds * 8);
     if (power) made.set("avgW", 180).set("npW", 182).set("load", 40).set("ftp", 200).set("deviceWatts", true);
     return made;

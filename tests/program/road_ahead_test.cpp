@@ -173,22 +173,27 @@ TEST(road_ahead, aVersionThatWorksIsGivenUpOnlyForOneThatWorks) {
 
 // Who left the program open read of the older road until the next start, and rode the newer one with its climbs.
 TEST(road_ahead, aNewerVersionBringsItsRoad) {
-  Publisher made;
-  ProgramDriver program(made.arguments());
-  pvw::App& app = *program.app;
-  openWorld(program);
-  ride(program);
-  pvw::endRide(app, pvw::RideCounts::no);
-  made.publish("sample-pass");
-  openWorld(program);
-  EXPECT_TRUE(program.until([&] { return ascentOnPage(program) == made.ascentM; }));
+  for (const bool wasRidden : {true, false}) {
+    SCOPED_TRACE(wasRidden);
+    Publisher made;
+    ProgramDriver program(made.arguments());
+    pvw::App& app = *program.app;
+    openWorld(program);
+    if (wasRidden) {
+      ride(program);
+      pvw::endRide(app, pvw::RideCounts::no);
+    }
+    made.publish("sample-pass");
+    openWorld(program);
+    EXPECT_TRUE(program.until([&] { return ascentOnPage(program) == made.ascentM; }));
 
-  app.ui.goHome();
-  made.publish("td-banff-water-start");
-  pvw::startRide(app, {.road = "made"});  // as the start page does, without the road's own
-  ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::riding; }));
-  const auto road = app.stores.ride().localCopy("/worlds/made/route.json");
-  EXPECT_EQ(pv::readJsonFile(road.value_or(""))["elevationGain"].asNumber(), made.ascentM);
+    app.ui.goHome();
+    made.publish("td-banff-water-start");
+    pvw::startRide(app, {.road = "made"});  // as the start page does, without the road's own
+    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::riding; }));
+    const auto road = app.stores.ride().localCopy("/worlds/made/route.json");
+    EXPECT_EQ(pv::readJsonFile(road.value_or(""))["elevationGain"].asNumber(), made.ascentM);
+  }
 }
 
 // The first picture has to be there at once.

@@ -92,6 +92,24 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   EXPECT_EQ(scene.ui.page, Page::Home);
 }
 
+// The buttons of the selected block come before the list: Enter was for another block, or for the next button.
+TEST(train_screens, enterStaysWithTheBlocksThatWereClicked) {
+  Scene scene;
+  const char* const set = "4 × 4 min at 220 W  /  4 min at 100 W  ·  32 min";
+  scene.press("Create a workout");
+  scene.press("Cool-down");
+  scene.key(platform::keyEnter);  // no longer selected
+  scene.draw();
+  EXPECT_FALSE(scene.canvas.placeOf("Duplicate this block")) << scene.canvas.texts();
+  scene.key(platform::keyEnter);
+  scene.press("×");  // the last one
+  EXPECT_TRUE(scene.canvas.placeOf(set)) << scene.canvas.texts();
+  scene.key(platform::keyEnter);
+  scene.draw();
+  EXPECT_FALSE(scene.canvas.placeOf(set)) << scene.canvas.texts();
+  EXPECT_TRUE(scene.canvas.placeOf("Warm-up")) << scene.canvas.texts();
+}
+
 TEST(train_screens, aChangedWorkoutIsNotLostByEscape) {
   Scene scene;
   scene.press("Create a workout");

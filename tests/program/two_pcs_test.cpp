@@ -229,8 +229,7 @@ class TwoPcs {
       case 1:
         return saveRide(which);
       case 2:
-        note("imports");
-        return pc.import(1.6e9 + 1e5 * ++number_);
+        return import(which);
       case 3:
       case 4:
         return deleteRide(which);
@@ -324,6 +323,13 @@ class TwoPcs {
     note("saves " + id);
     made(which, rides_, id);
     pcs_[which]->save(id);
+  }
+  void import(std::size_t which) {
+    const double startS = 1.6e9 + 1e5 * ++number_;
+    const std::string id = pv::formatString("imp-%.0f-1200", startS);
+    note("imports " + id);
+    made(which, rides_, id);
+    pcs_[which]->import(startS);
   }
   void deleteRide(std::size_t which) {
     Pc& pc = *pcs_[which];
@@ -491,8 +497,11 @@ class TwoPcs {
   }
   static std::string ridesOf(const Pc& pc) {
     std::set<std::string> ids;
-    for (const pvw::RideRow& row : pc.history.log.rideRows)
-      ids.insert(row.id + (row.places.inAccount() ? "" : " (not in the account)"));
+    for (const pvw::RideRow& row : pc.history.log.rideRows) {
+      const bool fromPhone = row.id.starts_with("phone");  // each PC rates it by the FTP of when it came
+      ids.insert(row.id + (row.places.inAccount() ? "" : " (not in the account)") +
+                 (fromPhone ? "" : pv::formatString(" load %.1f", row.load)));
+    }
     std::string text = " ";
     for (const std::string& id : ids) text += id + " ";
     return text;

@@ -103,11 +103,12 @@ struct world_editor : testing::Test {
     editor.hand.mouseUp(0);
     step(editor);
   }
-  void drag(WorldEditor& editor, platform::Point from, float dx, float dy) {
+  void drag(WorldEditor& editor, platform::Point from, float dx, float dy, bool otherButtonToo = false) {
     editor.hand.mouseDown(0, from.x, from.y);
     for (int i = 1; i <= 5; ++i)
       editor.hand.mouseMove(from.x + dx * static_cast<float>(i) / 5, from.y + dy * static_cast<float>(i) / 5),
           step(editor);
+    if (otherButtonToo) editor.hand.mouseDown(2, from.x + dx, from.y + dy), editor.hand.mouseUp(2);
     editor.hand.mouseUp(0);
     step(editor);
   }
@@ -129,7 +130,7 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   EXPECT_NEAR(view.gizmo.centre.y, 400, 2);
 
   EXPECT_TRUE(editor->hand.keyDown({.key = platform::keyEscape}));  // no more cubes
-  drag(*editor, view.gizmo.turnHandle, -20, 40);
+  drag(*editor, view.gizmo.turnHandle, -20, 40, true);
   EXPECT_LT(view.selectedYaw, -10);
   const double turned = view.selectedYaw;
   drag(*editor, view.gizmo.liftHandle, 0, -30);

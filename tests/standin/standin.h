@@ -91,6 +91,10 @@ class StandIn {
 
   void setClock(std::int64_t ms) { ask("POST", "/_now", std::to_string(ms)); }
 
+  void moveAddress(const std::string& from, const std::string& to) {
+    ask("POST", "/_address", pv::Json::object().set("from", from).set("to", to).dump());
+  }
+
   void forgetQueue() { ask("DELETE", "/_next", ""); }
 
   // The requests since the last call.

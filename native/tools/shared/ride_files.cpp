@@ -25,6 +25,10 @@ double latitudeAt(int second) {
   return 46 + second * speedMps / 111'195;
 }
 
+double timeAt(const MadeRide& ride, int second) {
+  return ride.startS + second + (second >= ride.seconds - ride.behindS ? ride.restS : 0);
+}
+
 std::string isoTime(double seconds) {
   const auto time = static_cast<std::time_t>(seconds);
   std::tm parts;
@@ -44,7 +48,7 @@ pv::Bytes fitRide(const MadeRide& ride) {
   std::vector<pv::FitPoint> points;
   for (int i = 0; i < ride.seconds; ++i) {
     pv::FitPoint point;
-    point.timestampMs = (ride.startS + i) * 1000;
+    point.timestampMs = timeAt(ride, i) * 1000;
     point.latitude = latitudeAt(i);
     point.longitude = 8;
     point.altitudeM = heightAt(i);
@@ -61,7 +65,7 @@ std::string gpxRide(const MadeRide& ride, std::string_view type) {
   std::string text = "<?xml version=\"1.0\"?>\n<gpx><trk><type>" + std::string(type) + "</type><trkseg>\n";
   for (int i = 0; i < ride.seconds; ++i) {
     text += pv::formatString("<trkpt lat=\"%.6f\" lon=\"8\"><ele>%.1f</ele><time>%s</time><extensions>",
-                             latitudeAt(i), heightAt(i), isoTime(ride.startS + i).c_str());
+                             latitudeAt(i), heightAt(i), isoTime(timeAt(ride, i)).c_str());
     if (ride.power) text += pv::formatString("<power>%.0f</power>", wattsAt(i));
     if (ride.heartRate) text += pv::formatString("<gpxtpx:hr>%.0f</gpxtpx:hr>", beatsAt(i));
     text += "</extensions></trkpt>\n";
@@ -74,7 +78,7 @@ std::string tcxRide(const MadeRide& ride, std::string_view sport) {
                      std::string(sport) + "\"><Lap><Track>\n";
   for (int i = 0; i < ride.seconds; ++i) {
     text += pv::formatString("<Trackpoint><Time>%s</Time><DistanceMeters>%.1f</DistanceMeters>",
-                             isoTime(ride.startS + i).c_str(), i * speedMps);
+                             isoTime(timeAt(ride, i)).c_str(), i * speedMps);
     if (ride.heartRate)
       text += pv::formatString("<HeartRateBpm><Value>%.0f</Value></HeartRateBpm>", beatsAt(i));
     if (ride.power)

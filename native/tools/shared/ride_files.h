@@ -14,6 +14,7 @@ struct MadeRide {
   double startS = 0;  // since 1970
   int seconds = 0;
   bool power = true, heartRate = true;
+  int restS = 0, behindS = 0;  // a rest, and how many of the seconds were ridden behind it
 };
 pv::Bytes fitRide(const MadeRide& ride);
 std::string gpxRide(const MadeRide& ride, std::string_view type);

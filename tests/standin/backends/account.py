@@ -250,6 +250,17 @@ def put_continue(request):
     return json_answer({})
 
 
+def move_address(request):
+    """What a rider does on the web: POST /_address {"from", "to"}."""
+    sent, known = json.loads(request.body), accounts(request)
+    with request.memory.lock:
+        rider = known["riders"][sent["to"]] = known["riders"].pop(sent["from"])
+        rider["user"]["email"] = sent["to"]
+        known["sessions"] = {token: sent["to"] if owner == sent["from"] else owner
+                             for token, owner in known["sessions"].items()}
+    return json_answer({})
+
+
 def mail(request):
     return json_answer(accounts(request)["mail"])
 
@@ -273,5 +284,6 @@ ENDPOINTS = [
     ("POST", r"/partner/v1/open", partner_open),
     ("GET", r"/api/continue/[^/]+", get_continue),
     ("PUT", r"/_continue/[^/]+", put_continue),
+    ("POST", r"/_address", move_address),
     ("GET", r"/_mail", mail),
 ]

@@ -116,7 +116,9 @@ def delete(request, who, creation):
 @in_group
 def remove_from_group(request, who, group):
     item = next((item for item in group["creations"] if item["id"] == part(request, 4)), None)
-    if not item or not (manages(group, who) or item.get("owner") == who["id"]):
+    if not item:
+        return refuse(404, "This is not there any more.", "not-found")
+    if not (manages(group, who) or item.get("owner") == who["id"]):
         return refuse(403, "Its owner or an administrator removes it.")
     group["creations"].remove(item)
     return json_answer({})

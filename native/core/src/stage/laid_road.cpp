@@ -41,9 +41,10 @@ LaidRoad layRoad(const RouteLine& ridden) {
   if (apart(ridden.pointAt(length), ridden.pointAt(0)) < closesWithin) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
     for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
-    points.insert(points.begin(), {ridden.pointAt(length - 6), ridden.pointAt(length - 3)});
+    points.insert(points.begin(),
+                  {ridden.pointAt(length - 6), ridden.pointAt(length - 3), ridden.pointAt(length)});
     road.line.measure();
-    road.lead = road.line.distances[2];
+    road.lead = road.line.distances[3];
   } else {
     const std::vector<float3> after = beyond(ridden, length);
     std::vector<float3> before = beyond(ridden, 0);

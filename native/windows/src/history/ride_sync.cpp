@@ -139,9 +139,10 @@ class RideSync {
     job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
       if (pv::accountHasRide(ride)) return deletions.contains(idOf(ride));
       const double startS = ride["started_at"].asNumber().value_or(0) / 1000,
-                   movingS = ride["duration_s"].asNumber().value_or(0);
+                   movingS = ride["duration_s"].asNumber().value_or(0),
+                   elapsedS = ride["summary"]["an"]["ela"].asNumber().value_or(movingS);
       const std::optional<double> atMs = ride[importedAt].asNumber();
-      return atMs && std::ranges::any_of(ridden.find(startS, movingS, movingS),
+      return atMs && std::ranges::any_of(ridden.find(startS, movingS, elapsedS),
                                          [&](const std::string& id) { return *atMs < deletions.at(id); });
     });
   }

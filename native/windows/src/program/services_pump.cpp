@@ -25,8 +25,9 @@ void tellAboutRiderFiles(App& app, double now) {
 
 void showTrainingLog(const Rider& rider, Services& services) {
   TrainingLogView& view = services.history.trainingLogView;
-  view = {.shown = rider.hasAccountService(), .line = {}, .message = {}};
   const TrainingLogState state = services.trainingLog.state();
+  // Until the service has answered nobody knows whether there is a connection: who has one would be asked for his key.
+  view = {.shown = rider.signedIn() && state.known, .line = {}, .message = {}};
   view.connected = state.connected;
   view.busy = state.busy;
   view.message = state.message;
@@ -51,6 +52,7 @@ void tellOfOtherRider(App& app) {
   app.services.kits.forgetRider();
   app.rooms.forgetRider();
   app.choice.forgetRider();
+  app.roads.showTo(app.rider.id());
   app.studio.forgetRider();
   app.socialScreens.forgetRider();
   app.live.load(platform::dataFolder(), app.options, app.rider.lastId());

@@ -51,6 +51,7 @@ struct RaceOfRide {
   std::optional<RouteProfile> course;  // all of its stages, when a course is raced
   std::uint32_t seed = 0;
   StartPen pen;
+  double fieldUntilS = 0;  // of the race: who has entered before changes the field
 
   std::vector<double> startOffsets;  // of a time trial, seconds: the simulated riders, then the rider
   double riderStartOffset = 0;

@@ -123,8 +123,7 @@ bool RaceRide::startField(RaceStart start, const pv::RouteLine& road) {
 
 // Who enters while others wait in the pen takes the place of a simulated rider, on every PC.
 bool RaceRide::takeFieldAnew(const pv::RouteLine& road) {
-  constexpr double atStartS = 20;
-  if (!race_.race || company_.bots->sim().raceTime > atStartS) return false;
+  if (!race_.race || company_.bots->sim().raceTime > race_.fieldUntilS) return false;
   const std::optional<RaceJoin> now = enteredRace(hub_, race_.race->id);
   if (!now || (now->field.count == race_.race->field.count && now->riders == race_.race->riders))
     return false;
@@ -162,6 +161,11 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
   race_.seed = start.seed;
   if (race_.timeTrial()) ride.distanceM = 0;
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
+  if (race_.race) {
+    constexpr double answersInS = 20;
+    race_.fieldUntilS = std::max((wallMs() - race_.race->startsAtMs) / 1000, 0.0) + answersInS;
+    hub_.refresh({SocialList::Races});
+  }
   const bool raced = startField(start, road);
   if (raced && race_.stage) {
     race_.scoring.emplace(race_.stage->plan, *company_.bots);

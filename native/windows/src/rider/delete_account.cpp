@@ -14,6 +14,7 @@ constexpr const char* notDeleted = "The account could not be deleted.";
 std::string deleteEverywhere(AccountClient& account, const std::string& socialBase,
                              const std::string& password) {
   AccountError error;
+  account.getSession();  // the rider may have another address since
   const std::optional<AccountUser> user = account.currentUser();
   if (!user || !account.signIn(user->email, password, error)) {
     if (user && error.reply == Reply::silent) return noConnection;

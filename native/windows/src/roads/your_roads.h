@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,9 @@ class YourRoads {
   explicit YourRoads(std::string folder = "") : folder_(std::move(folder)) {}  // "": the rider's library
 
   std::string folder() const { return folder_.empty() ? routesFolder() : folder_; }
-  void reload();                      // from there
+  void reload();                          // from there
+  void showTo(const std::string& rider);  // the account's id: whose a road is depends on who asks
+  const std::string& rider() const { return rider_; }
   void add(const pv::Json& summary);  // behind the others; nothing without an id
 
   const std::vector<RouteEntry>& all() const { return roads_; }
@@ -33,14 +36,15 @@ class YourRoads {
 
   RoadsView view() const { return {&roads_, status}; }
 
-  bool nothingKept = false;  // for pictures: the rider's library stays closed
-  std::string status;        // while heights are read
+  std::set<std::string> leaving;  // shares of deleted roads that the service may still have
+  bool nothingKept = false;       // for pictures: the rider's library stays closed
+  std::string status;             // while heights are read
   // A road that is ridden without being kept: for pictures and measured runs.
   std::shared_ptr<const pv::ImportedRoute> direct;
   std::shared_ptr<const pv::ImportedRoute> ifDirect(const std::string& id) const;  // null: it is another one
 
  private:
-  std::string folder_;
+  std::string folder_, rider_;
   std::vector<RouteEntry> roads_;
 };
 

@@ -25,6 +25,7 @@ struct CreationsView {
 
   std::string riderName;
   std::vector<LibraryRow> roads, training, groups;
+  std::string groupsUnknown;  // why; "": those are all
   bool libraryLoaded = false;
 };
 

@@ -6,6 +6,7 @@
 #include "pv/route/route_document.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
+#include "roads/your_roads.h"
 #include "social/listed_worlds.h"
 #include "social/social_area.h"
 #include "ui/navigation.h"
@@ -73,7 +74,7 @@ void reloadOpenGroup(SocialHub& hub) {
 void showWorlds(SocialHub& hub) {
   if (hub.state.groupFetch.closed) hub.state.open = {};  // whoever was removed sees its riders no longer
   for (pv::social::GroupRide& ride : hub.state.open.rides) {
-    if (ride.inCatalogue || !listedWorld(hub, ride.world)) continue;
+    if (ride.inCatalogue || (!listedWorld(hub, ride.world) && hub.roads.find(ride.world) < 0)) continue;
     ride.inCatalogue = true;
     ride.sharedId.clear();
     ride.worldName = hub.knownRoads.titleOf(ride.world, "");

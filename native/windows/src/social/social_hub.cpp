@@ -105,6 +105,7 @@ void SocialHub::refreshAfterAWhile() {
   listsDue_.began();
   refreshLists();
   if (ui.page == Page::Group) refresh({SocialList::Group});
+  if (!state.blocksFetch.error.empty()) refresh({SocialList::Blocks});
 }
 
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {

@@ -71,7 +71,7 @@ class SocialHub {
   Ui& ui;
 
   SocialState state;
-  Withdrawals withdrawals;
+  Withdrawals withdrawals{roads};
 
   void start(const Setup& setup);                 // a second call does nothing
   void showWebPages(const std::string& webBase);  // those about rules and help

@@ -51,6 +51,7 @@ EditorHand::Drag EditorHand::grab(Point point) {
 }
 
 void EditorHand::mouseDown(int button, float x, float y) {
+  if (editing()) edits_.document()->endStep();  // a second button ends what the first one moved
   button_ = button;
   press_ = pointer_ = {x, y};
   dragged_ = false;

@@ -108,8 +108,10 @@ void KeptEdits::askServer(const EditorWorld& world, const std::string& session, 
     found.error = noConnection;
   } else if (answer.absent()) {
     found.error = "This world cannot be edited.";
-    // Or the Studio would offer to go on with it for good. A stranger may be told the same of a private world.
-    if (!session.empty()) static_cast<void>(pv::moveAside(draftPath(world)));
+    // Or the Studio would offer to go on with it for good. A stranger may be told the same of a private world, and so may
+    // its builder, once his session has ended elsewhere.
+    if (!session.empty() && client.requestJson("GET", "/creations", {}, session).ok())
+      static_cast<void>(pv::moveAside(draftPath(world)));
   } else if (!answer.ok()) {
     found.error = answer.message;
   } else if (!answer.body["canEdit"].asBool().value_or(false)) {

@@ -15,6 +15,7 @@ struct TrainUi {
   std::string selectedId;   // of the ride, workout or plan whose sheet is open; "new" for a new plan
   bool justChosen = false;  // the sheet is made anew, also for the item that it had last
   FormRequest asked;        // of that sheet
+  ScrollState about;        // of its text
   LogTab logTab = LogTab::Calendar;
   int rideTab = 0;     // of a ride's sheet: overview, power, heart rate
   std::string toShow;  // a workout that was imported: it waits until the rider is done with the sheet on top

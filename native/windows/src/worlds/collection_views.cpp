@@ -37,6 +37,15 @@ StageView describe(const Stage& stage, const pv::collections::StageRow& row) {
   return view;
 }
 
+// Where to go on with what is here: behind a stage that isn't, another one may still be open.
+std::optional<pv::collections::ResumeTarget> resumeHere(Collection collection,
+                                                        const pv::collections::Progress* progress,
+                                                        const pv::WorldList& worlds) {
+  for (Stage& stage : collection.stages)
+    if (placeOf(worlds, stage.world) < 0) stage.world.clear();
+  return resumeTarget(collection, progress);
+}
+
 void joinToPrevious(StageView& view, const Collection& collection, const Stage& stage,
                     const std::optional<pv::collections::ResumeTarget>& resume) {
   const auto before = stageBefore(collection, stage);
@@ -96,7 +105,7 @@ CollectionView CollectionsService::makeView(const Collection& collection, pv::Wo
   made.allDone = summary.allDone;
 
   const std::vector<double> offsets = stageOffsets(collection);
-  const auto resume = resumeTarget(collection, progress);
+  const auto resume = resumeHere(collection, progress, worlds);
   for (std::size_t i = 0; i < collection.stages.size(); ++i) {
     const Stage& stage = collection.stages[i];
     StageView& row = made.stages.emplace_back(describe(stage, summary.rows[i]));
@@ -109,9 +118,8 @@ CollectionView CollectionsService::makeView(const Collection& collection, pv::Wo
     row.worldId = world.id;
     if (made.picture < 0) made.picture = world.largePicture >= 0 ? world.largePicture : world.smallPicture;
   }
-  const std::int32_t next = resume ? stageIndex(collection, resume->stage) : -1;
-  if (next >= 0 && made.stages[static_cast<std::size_t>(next)].ridable) {
-    made.resumeStage = next;
+  if (resume) {
+    made.resumeStage = stageIndex(collection, resume->stage);
     made.resumeM = resume->distanceM;
   }
   made.courseWorld = courseOf(collection, worlds);

@@ -54,7 +54,7 @@ bool CollectionsService::takePending() {
 
 void CollectionsService::loadProgress(const std::string& rider) {
   progressFile_ = ownRiderFile("collection-progress.json", rider);
-  ++changes_;
+  combined_.clear();
   progress_.clear();
   const pv::Json stored = readRiderFile(progressFile_);
   for (const auto& [id, document] : stored.members()) {
@@ -79,11 +79,14 @@ void CollectionsService::recordSpan(const pv::WorldList& worlds, const std::stri
   span.stage = stage->id;
   const auto old = progress_.find(collection->id);
   const bool known = old != progress_.end();
-  const Progress* before = progressFor(*collection);
-  Progress next = applySpan(*collection, before ? *before : emptyProgress(*collection), span);
+  // What the pages have shown is taken over once: reading years of rides anew would be seen in the picture.
+  const auto shown = combined_.extract(collection->id);
+  const Progress before = shown && shown.mapped().progress ? *shown.mapped().progress
+                          : known                          ? old->second
+                                                           : emptyProgress(*collection);
+  Progress next = applySpan(*collection, before, span);
   if (known && writeProgress(old->second).dump() == writeProgress(next).dump()) return;
   progress_[collection->id] = std::move(next);
-  ++changes_;
   saveProgress();
 }
 
@@ -97,8 +100,8 @@ const Progress* CollectionsService::progressFor(const Collection& collection) {
   Progress* known = stored == progress_.end() ? nullptr : &stored->second;
   if (!history_) return known;
   std::string from;
-  for (const std::size_t part : {std::size_t{historyRevision_}, std::size_t{changes_},
-                                 static_cast<std::size_t>(collection.revision), history_->size()})
+  for (const std::size_t part :
+       {std::size_t{historyRevision_}, static_cast<std::size_t>(collection.revision), history_->size()})
     from += std::to_string(part) + "/";
   Combined& combined = combined_[collection.id];
   if (combined.madeFrom != from) {

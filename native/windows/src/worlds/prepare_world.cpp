@@ -68,8 +68,6 @@ class Preparation {
       if (!faultForRider_.empty()) sink_.explain(faultForRider_);
       return std::move(world_);
     }
-    // The ride takes its climbs from there, and who goes on from the start page has opened no page.
-    if (input_.keepRoute || whole_) QuietFiles(store_, newest_).fetch(pv::worldPath(id_, "route.json"), true);
     if (newest_) store_.keepOnly(id_, world_.manifest);
     return std::move(world_);
   }
@@ -100,12 +98,20 @@ class Preparation {
   bool readWorldManifest() {
     sink_.say("Checking " + id_ + "…");
     const std::string path = pv::worldPath(id_, "manifest.json");
+    const auto readKept = [&] {
+      const auto kept = store_.localCopy(path);
+      return kept ? pv::readJsonFile(*kept) : pv::Json();
+    };
+    const pv::Json before = readKept();
     world_.manifest = pv::readJsonFile(store_, path, true);
     if (!world_.manifest)
       return fail("no manifest for world '" + id_ + "' (" + store_.lastError + ")", whyNotFetched());
-    const auto kept = store_.localCopy(path);
-    whole_ = kept ? pv::readJsonFile(*kept) : pv::Json();
-    if (whole_.dump() == world_.manifest.dump()) whole_ = {};
+    const auto isOther = [&](const pv::Json& kept) { return kept && kept.dump() != world_.manifest.dump(); };
+    // The ride takes its climbs from there, and who goes on from the start page has opened no page.
+    if (input_.keepRoute || isOther(before))
+      QuietFiles(store_, true).fetch(pv::worldPath(id_, "route.json"), true);
+    whole_ = readKept();  // only a version that can be ridden stays beside a newer one
+    if (!isOther(whole_)) whole_ = {};
     return true;
   }
 

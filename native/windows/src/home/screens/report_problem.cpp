@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "pv/base/text.h"
+#include "rider/rider_settings.h"
 #include "rider/rider_view.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
@@ -46,7 +47,8 @@ void drawReportProblem(Ui& ui, Ui::Impl& impl, UiFrame&) {
 // Also while the sheet is closed: what was sent is not offered again.
 void followNote(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   ProblemNote& note = impl.state<ProblemNote>();
-  const std::string who = frame.rider ? frame.rider->email : "";
+  const bool someone = frame.rider && !frame.rider->email.empty();  // the address itself may change
+  const std::string who = someone ? frame.rider->settings.ownOf : "";
   if (!who.empty() && who != note.rider && !std::exchange(note.rider, who).empty()) note.text.clear();
   const Outcome& outcome = ui.answerTo(note.sending);
   if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;

@@ -36,7 +36,7 @@ void change(KitPanel& panel, std::size_t mark, Value KitMark::*part, const Value
 void lookAt(KitUi& kit, const std::string& slot) {
   const bool atSide = slot.find('.') != std::string::npos;
   RiderCamera side = fromSide;
-  if (slot.ends_with("right")) side.turn = -side.turn;
+  if (slot.ends_with("left")) side.turn = -side.turn;
   moveCamera(kit, slot.starts_with("chest") ? fromFront : atSide ? side : fromBehind);
 }
 

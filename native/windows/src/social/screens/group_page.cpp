@@ -148,8 +148,8 @@ void drawNextRide(PageColumn& column, const SocialState& state) {
   if (impl.button(state.busy ? "Joining…" : "Join the ride",
                   {x, box.y + 122 * s, std::min(room, 380 * s), 52 * s}, ButtonStyle::Primary))
     joinRide(column.ui, ride, 0);
-  const bool ownRoom = !ride.instance.empty() && inside(state.open.group);
-  impl.label(ownRoom            ? "You ride in this ride's own room: only its group is in it."
+  impl.label(inside(state.open.group) && !ride.instance.empty()
+                 ? "You ride in this ride's own room: only its group is in it."
              : ride.inCatalogue ? "Opens the world: ride it with whoever is on it."
                                 : "The road is fetched from the group first.",
              x, box.y + 184 * s, {.size = 14 * s, .maxWidth = room}, faded(ink, 0.5f));

@@ -65,7 +65,8 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
       {"WORLDS", view.roads, "No routes yet."},
       {"PLANS", view.training, "No workouts or plans yet."},
       {"GROUPS", view.groups,
-       view.signedIn
+       !view.groupsUnknown.empty() ? std::string_view(view.groupsUnknown)
+       : view.signedIn
            ? "You do not run a group yet."
            : signInText(frame, "Sign in to see the groups you run.", "You do not run a group yet.")},
   };

@@ -69,9 +69,12 @@ bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
   if (frame.community)
     for (const CreationRow& creation : frame.community->creations.rows)
       if (creation.isWorld) worlds.push_back(&creation);
+  const SocialFetch asked = frame.community ? frame.community->creations.fetch : SocialFetch();
   const std::string_view none =
-      frame.account.signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
-                             : signInText(frame, "Sign in to see the worlds you can edit.");
+      !frame.account.signedIn          ? signInText(frame, "Sign in to see the worlds you can edit.")
+      : asked.loading && !asked.loaded ? "Loading…"
+      : !asked.error.empty()           ? std::string_view(asked.error)
+                             : "No worlds yet. Build one from blank land (its Build tab), or From a GPX.";
   if (worlds.empty() && none.empty()) return false;
   chooser.heading("YOUR WORLDS");
   for (const CreationRow* world : worlds) {

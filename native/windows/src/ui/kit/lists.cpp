@@ -79,7 +79,7 @@ ScrollView::~ScrollView() {
     if (to > state_.target + view_.h) state_.target = to - view_.h;
   }
   if (impl_.interactive) state_.lastFocus = impl_.focusedArea ? impl_.focusId : -1;
-  if (!look_.thumb || contentHeight_ <= view_.h) return;
+  if (!look_.thumb || contentHeight_ < view_.h + 0.5f) return;
   const float length = std::max(view_.h * view_.h / contentHeight_, 24 * s);
   const float share = state_.position / (contentHeight_ - view_.h);
   const UiRect thumb{view_.x + view_.w - 5 * s, view_.y + share * (view_.h - length), 4 * s, length};

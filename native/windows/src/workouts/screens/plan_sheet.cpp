@@ -15,7 +15,7 @@ namespace {
 
 struct PlanSheetState {
   std::string id;
-  ScrollState days;
+  ScrollState about, days;
 };
 
 constexpr float dayHeight = 58, dayPitch = 64, weekHeight = 34;  // units of scale
@@ -68,10 +68,10 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   y += 28 * s;
   if (plan.about.empty()) return y;
   const TextEntry& about = impl.text(plan.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
-  const float height = std::min(about.height, 132 * s);
-  impl.canvas->pushClip({x, y, width, height});
-  impl.drawText(about, x, y, faded(ink, 0.85f));
-  impl.canvas->popClip();
+  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
+  const float height = std::min(whole, 132 * s);
+  const ScrollView view(impl, impl.state<PlanSheetState>().about, whole, {x, y, width + 14 * s, height});
+  impl.drawText(about, x, view.top(), faded(ink, 0.85f));
   return y + height + 14 * s;
 }
 

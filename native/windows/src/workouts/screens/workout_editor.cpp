@@ -20,6 +20,12 @@ namespace {
 
 using Blocks = std::vector<pv::WorkoutBlock>;
 
+// What a click in the list wants; acted on after the list.
+struct ListClick {
+  enum { None, Select, Up, Down, Remove } does = None;
+  int index = -1;
+};
+
 struct WorkoutDraft {
   pv::Workout opened;  // what the editor doesn't show stays as it is here
   bool isNew = true;
@@ -30,6 +36,7 @@ struct WorkoutDraft {
   std::string note;  // of the selected block, in its field
   ScrollState list;
   std::optional<pv::BlockKind> added;  // in the last frame
+  ListClick clicked;                   // as well
   FormRequest saving;
 
   bool changed() const {
@@ -171,12 +178,6 @@ std::string blockLine(const pv::WorkoutBlock& block, double ftp) {
   return pv::blockSummary(block, ftp) + "  ·  " + pv::shortDurationText(std::round(total));
 }
 
-// What a click in the list wants; acted on after the list.
-struct ListClick {
-  enum { None, Select, Up, Down, Remove } does = None;
-  int index = -1;
-};
-
 ListClick drawList(Ui::Impl& impl, WorkoutDraft& draft, double ftp, const UiRect& view) {
   const float s = impl.scale;
   ListClick click;
@@ -185,6 +186,11 @@ ListClick drawList(Ui::Impl& impl, WorkoutDraft& draft, double ftp, const UiRect
   for (int i = 0; i < count(draft); ++i) {
     const pv::WorkoutBlock& block = draft.blocks[static_cast<std::size_t>(i)];
     const UiRect row{view.x + 2 * s, list.top() + (static_cast<float>(i) * rowPitch + 2) * s, width, 54 * s};
+    // What a click selects or removes has its own buttons before the list.
+    const auto keepFocus = [&](auto does) {
+      if (draft.clicked.does == does && draft.clicked.index == i) impl.focusId = impl.nextId;
+    };
+    keepFocus(ListClick::Select);
     if (impl.listRow(row, 12 * s)) click = {ListClick::Select, i};
     impl.fillRoundRect({row.x + 8 * s, row.y + 10 * s, 5 * s, row.h - 20 * s}, 2.5f * s, stripeColour(block));
     impl.label(pv::blockKindName(block.kind), row.x + 24 * s, row.y + 5 * s,
@@ -195,6 +201,7 @@ ListClick drawList(Ui::Impl& impl, WorkoutDraft& draft, double ftp, const UiRect
     float x = row.x + row.w + 4 * s;
     for (const auto& [label, does] :
          {std::pair{"↑", ListClick::Up}, {"↓", ListClick::Down}, {"×", ListClick::Remove}}) {
+      keepFocus(does);
       if (impl.button(label, {x, row.y + 8 * s, 38 * s, 38 * s}, ButtonStyle::Quiet)) click = {does, i};
       x += 42 * s;
     }
@@ -230,6 +237,7 @@ void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float t
     if (impl.button("+  " + pv::blockKindName(kind), button, ButtonStyle::Secondary)) added = kind;
   }
   act(impl, draft, click);
+  draft.clicked = {click.does, std::min(click.index, count(draft) - 1)};
   if (added) add(impl, draft, *added);
   draft.added = added;
 }

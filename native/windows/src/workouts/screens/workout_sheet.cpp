@@ -33,6 +33,7 @@ void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
   TrainUi& state = ui.impl->state<TrainUi>();
   state.selectedId = id;
   state.justChosen = true;
+  state.about = {};
   ui.openSheet(sheet);
 }
 
@@ -104,10 +105,10 @@ float drawAbout(Ui::Impl& impl, const WorkoutRow& workout, float x, float y, flo
   }
   if (workout.about.empty()) return y;
   const TextEntry& about = impl.text(workout.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
-  const float height = std::min(about.height, room);
-  impl.canvas->pushClip({x, y, width, height});
-  impl.drawText(about, x, y, faded(ink, 0.85f));
-  impl.canvas->popClip();
+  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
+  const float height = std::min(whole, room);
+  const ScrollView view(impl, impl.state<TrainUi>().about, whole, {x, y, width + 14 * s, height});
+  impl.drawText(about, x, view.top(), faded(ink, 0.85f));
   return y + height + 12 * s;
 }
 
