@@ -389,16 +389,13 @@ class TwoPcs {
   void deleteRoad(Pc& pc) {
     if (pc.roads.all().empty()) return;
     const std::string road = pc.roads.all().front().id;
-    const std::vector<pv::ShareRecord> shares = pv::readShareRecords(pc.roads.folder(), road);
-    note("deletes its road");
+    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.whose.id());
+    note("deletes its road " + shared.shareId);
     ASSERT_TRUE(pv::deleteRoute(pc.roads.folder(), road));
-    for (const pv::ShareRecord& shared : shares) {
-      if (shared.shareId.empty()) continue;
-      pc.hub.withdrawals.add(shared.shareId, shared.rider);
-      roads_[shared.shareId].isThere = false;
-      note(" " + shared.shareId);
-    }
     pc.roads.reload();
+    if (shared.shareId.empty()) return;
+    pc.hub.withdrawals.add(shared.shareId, shared.rider);
+    roads_[shared.shareId].isThere = false;
   }
   void minute(Pc& pc) {
     note("a minute");
