@@ -61,6 +61,11 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   if (content.type) request.headers.push_back({"Content-Type", content.type});
   if (std::string cookies = cookieHeader(); !cookies.empty())
     request.headers.push_back({"Cookie", std::move(cookies)});
+  const bool changesRider = path.starts_with("/api/auth/sign-");  // the body says whose session it is
+  request.onHead = [&](const platform::HttpHead& head) {
+    if (!changesRider) takeCookies(head);
+    return true;
+  };
   request.onBody = [&](std::string_view piece) {
     if (piece.size() > longestAnswer - response.body.size()) return false;
     response.body += piece;
@@ -69,7 +74,7 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   platform::HttpResult result = http_.send(request);
   response.reply = replyOf(result, response.body);
   response.status = statusOf(result, response.reply);
-  if (response.status != 0) takeCookies(result.head);  // with half an answer nobody knows whose session it is
+  if (changesRider && response.status != 0) takeCookies(result.head);
   for (platform::HttpHeader& header : request.headers) platform::wipe(header.value);
   for (platform::HttpHeader& header : result.head.headers) platform::wipe(header.value);
   if (response.status == 0) return {.reply = response.reply};
