@@ -163,4 +163,18 @@ TEST(recordings, ofOneRideAreOneRide) {
   }
 }
 
+// "Already in your log", it said of both, when the first one had come from his phone.
+TEST(recordings, ofTwoRidesInOneFileBringTheSecondOne) {
+  const support::TemporaryHome home;
+  const support::StandIn server("");
+  platform::ClockByHand clock{1'800'000'000'000};
+  Pc pc(server, home.path(), clock);
+  const auto file = [](const tools::MadeRide& ride) {
+    return tools::ArchiveFile{"ride.gpx", tools::bytesOf(tools::gpxRide(ride, "cycling"))};
+  };
+  EXPECT_EQ(pc.import({file({1.6e9, 1200, false})}), 1);
+  EXPECT_EQ(pc.import({file({1.6e9 + 5, 2300, false, true, 3600, 1110})}), 1) << "the computer wasn't stopped";
+  EXPECT_EQ(pc.history.log.rideRows.size(), 1u) << "it has the first one, too";
+}
+
 }  // namespace
