@@ -69,11 +69,13 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   platform::HttpResult result = http_.send(request);
   response.reply = replyOf(result, response.body);
   response.status = statusOf(result, response.reply);
-  if (response.status != 0) takeCookies(result.head);  // with half an answer nobody knows whose session it is
+  if (response.status != 0) {  // with half an answer nobody knows whose session it is
+    response.json = pv::Json::parse(response.body);
+    takeCookies(result.head, readUser(response.json["user"]).has_value());
+  }
   for (platform::HttpHeader& header : request.headers) platform::wipe(header.value);
   for (platform::HttpHeader& header : result.head.headers) platform::wipe(header.value);
   if (response.status == 0) return {.reply = response.reply};
-  response.json = pv::Json::parse(response.body);
   return response;
 }
 
@@ -93,8 +95,10 @@ std::optional<pv::Json> HttpAccount::getJson(const std::string& path, AccountErr
 
 // --- the stored session ---
 
-void HttpAccount::takeCookies(const platform::HttpHead& head) {
+// Whose session has ended stays signed out until an answer names him: other cookies, as a balancer's, are no session.
+void HttpAccount::takeCookies(const platform::HttpHead& head, bool namesUser) {
   const std::lock_guard lock(sessionMutex_);
+  if (session_.user && session_.cookies.empty() && !namesUser) return;
   bool changed = false;
   for (const platform::HttpHeader& header : head.headers)
     if (pv::equalsIgnoringCase(header.name, "Set-Cookie")) changed |= session_.takeCookie(header.value);
