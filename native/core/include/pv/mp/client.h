@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <limits>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -32,7 +33,7 @@ class Client {
     // "unavailable", "world-update", "update-app", "elsewhere".
     std::string state = "off";
     std::string room;
-    bool silent = false;          // nothing has come for so long that its riders will stand still soon
+    bool silent = false;          // its riders haven't come yet, or not for so long that they will stand still soon
     std::uint32_t nearCount = 0;  // riders heard of lately
     std::int32_t reconnects = 0;
     std::uint64_t bytesIn = 0, bytesOut = 0, messagesIn = 0, messagesOut = 0, batches = 0;
@@ -111,8 +112,8 @@ class Client {
   bool stopped_ = true, joined_ = false;
   std::uint64_t generation_ = 0;
   std::vector<double> redirects_;  // when they were followed
-  double pingSentAt_ = 0;
-  std::atomic<double> lastHeard_ = 0;  // status asks, from any thread
+  double pingSentAt_ = 0, lastHeard_ = 0;
+  std::atomic<double> lastBatch_ = -std::numeric_limits<double>::infinity();  // status asks, from any thread
   int ticks_ = 0;
 };
 
