@@ -163,4 +163,44 @@ TEST(recordings, ofOneRideAreOneRide) {
   }
 }
 
+// "Already in your log", it said of both, when the first one had come from his phone.
+TEST(recordings, ofTwoRidesInOneFileBringTheSecondOne) {
+  const support::TemporaryHome home;
+  const support::StandIn server("");
+  platform::ClockByHand clock{1'800'000'000'000};
+  Pc pc(server, home.path(), clock);
+  const auto file = [](const tools::MadeRide& ride) {
+    return tools::ArchiveFile{"ride.gpx", tools::bytesOf(tools::gpxRide(ride, "cycling"))};
+  };
+  EXPECT_EQ(pc.import({file({1.6e9, 1200, false})}), 1);
+  EXPECT_EQ(pc.import({file({1.6e9 + 5, 2300, false, true, 3600, 1110})}), 1) << "the computer wasn't stopped";
+  EXPECT_EQ(pc.history.log.rideRows.size(), 1u) << "it has the first one, too";
+}
+
+// Years of rides were measured anew, by the FTP of that day; and a file that had been cut took a whole ride's place.
+TEST(recordings, theSameFilesOnAnotherPcChangeNothing) {
+  const support::TemporaryHome home;
+  const support::StandIn server("");
+  platform::ClockByHand clock{1'800'000'000'000};
+  Pc one(server, home.file("one"), clock), two(server, home.file("two"), clock);
+  one.signIn("ada");
+  one.whose.stepFtp(10);
+  one.import({{"ride.fit", tools::fitRide({1.6e9, 2400})}});
+  one.exchange();
+  const std::string before = logOf(one);
+  one.whose.stepFtp(10);
+  one.exchange();
+  two.signIn("ada");
+  two.exchange();
+  for (const int seconds : {2400, 600}) {
+    two.import({{"ride.fit", tools::fitRide({1.6e9, seconds})}});
+    two.exchange();
+    one.exchange();
+    for (const Pc* pc : {&one, &two}) {
+      EXPECT_EQ(logOf(*pc), before);
+      EXPECT_EQ(pc->history.log.rideRows.at(0).durationS, 2400);
+    }
+  }
+}
+
 }  // namespace
