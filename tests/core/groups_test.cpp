@@ -69,6 +69,10 @@ TEST(groups, aStandingSaysWhatModeratorsDecided) {
       {"less than one", R"({"warnings": 0.9})", ""},
       {"warned", R"({"warnings": 2, "warning": ""})",
        "A moderator sent you a warning. Please keep to the community guidelines."},
+      {"words without an end", R"({"warnings": 1, "warning": "Keep it about the ride"})",
+       "A moderator sent you a warning: Keep it about the ride. Please keep to the community guidelines."},
+      {"words with one", R"({"warnings": 1, "warning": "Be kind!"})",
+       "A moderator sent you a warning: Be kind! Please keep to the community guidelines."},
       {"suspended", R"({"suspended": true, "warnings": 3})",
        "Your account is suspended, so you cannot post, host, share or join for now. If you think this is a "
        "mistake, "

@@ -171,4 +171,12 @@ TEST(ride_library, the_log_lists_each_ride_once) {
   EXPECT_EQ(pv::hiddenRideIds({"own:b2", "icu-9", "own:b2", "a b", "own:"}), (Texts{"b2", "icu-9"}));
 }
 
+// It went from the other PC, and never came again.
+TEST(ride_library, a_deleted_race_takes_no_ride_along_that_rested_meanwhile) {
+  pv::RiddenTimes deleted;
+  deleted.addImport("imp-2000-2400");
+  EXPECT_EQ(deleted.find(2100, 2300, 2300), Texts{"imp-2000-2400"});
+  EXPECT_EQ(deleted.find(1000, 4500, 7500), Texts());
+}
+
 }  // namespace

@@ -113,6 +113,8 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   EXPECT_TRUE(tavi.hub.state.events[1].member && tavi.hub.state.events[1].roomOpen);
   tavi.hub.state.events[0].startsAt -= 4 * 3600000.0;
   EXPECT_EQ(upcoming(tavi.hub.state).front().event, &tavi.hub.state.events[1]) << "not one that is over";
+  tavi.hub.pump();
+  EXPECT_FALSE(tavi.hub.state.events[0].roomOpen) << "“Join” stood beside it for a day";
 
   tavi.act(
       {.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});

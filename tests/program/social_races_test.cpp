@@ -135,6 +135,18 @@ TEST(social_races, aJoinedRaceEndsWithTheRace) {
   });
 }
 
+// Its page went on "Loading…".
+TEST(social_races, aPageWhoseRaceIsCancelledSaysSo) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  openRace(ada.screen.ui, "race-next");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+  server.queue(R"([{"for": "GET /social/v1/races", "status": 200, "body": "{\"races\": []}"}])");
+  ada.hub.refresh({pvw::SocialList::Races});
+  ada.waitFor([&] { return ada.reads("This race is not there any more."); });
+}
+
 // Another race's page said that she was in it.
 TEST(social_races, anAnswerIsReadOnItsOwnRacesPageOnly) {
   support::TemporaryHome home;

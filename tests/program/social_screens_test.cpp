@@ -82,6 +82,17 @@ TEST(social_screens, aReportNeedsAReason) {
   EXPECT_TRUE(scene.canvas.shows("That did not work") && scene.canvas.shows("Not now."));
 }
 
+TEST(social_screens, aVisitorIsNotPromisedTheRoomOfTheGroup) {
+  Scene scene(Page::Group);
+  scene.hub.state.open.rides.front().inCatalogue = true;
+  scene.draw();
+  EXPECT_TRUE(scene.canvas.shows("You ride in this ride's own room: only its group is in it."));
+  scene.hub.state.open.group.role = "";
+  scene.hub.state.open.group.admin = false;
+  scene.draw();
+  EXPECT_FALSE(scene.canvas.shows("You ride in this ride's own room: only its group is in it."));
+}
+
 // Who has an account made on the way wants the same as who signs in.
 TEST(social_screens, whoSignsInGoesOnWithWhatHeWanted) {
   const struct {

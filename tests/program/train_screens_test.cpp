@@ -251,17 +251,20 @@ TEST(train_screens, aPlanShowsWhatAnImportLeftOut) {
 }
 
 TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
-  Scene scene;
-  scene.ui.showPage(Page::Home);
-  scene.ui.openSheet(Sheet::Shortcuts);
-  EXPECT_TRUE(scene.workouts.openWorkoutFile(support::fixture("workouts/over-and-under.zwo")));
-  scene.draw();
-  EXPECT_EQ(scene.ui.topSheet(), Sheet::Shortcuts);
-  EXPECT_TRUE(scene.canvas.shows("Over & under is in your workouts.")) << scene.canvas.texts();
-  scene.key(platform::keyEscape);
-  scene.draw();
-  EXPECT_EQ(scene.ui.page, Page::Train);
-  EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout);
+  for (const Page page : {Page::Home, Page::Train}) {
+    SCOPED_TRACE(static_cast<int>(page));
+    Scene scene;
+    scene.ui.showPage(page);
+    scene.ui.openSheet(Sheet::Shortcuts);
+    EXPECT_TRUE(scene.workouts.openWorkoutFile(support::fixture("workouts/over-and-under.zwo")));
+    scene.draw();
+    EXPECT_EQ(scene.ui.topSheet(), Sheet::Shortcuts);
+    EXPECT_TRUE(scene.canvas.shows("Over & under is in your workouts.")) << scene.canvas.texts();
+    scene.key(platform::keyEscape);
+    scene.draw();
+    EXPECT_EQ(scene.ui.page, Page::Train);
+    EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout);
+  }
 }
 
 TEST(train_screens, aPacePlanIsSetAndKept) {

@@ -125,6 +125,7 @@ constexpr const char* moods[] = {
     R"([{"for":"PUT","drop":true}])",
     R"([{"for":"POST","status":429,"times":2}])",
     R"([{"for":"GET","cut":20,"times":2}])",
+    R"([{"for":"POST","cut":0}])",
     R"([{"for":"PUT","status":413,"body":"{\"message\":\"Too large.\"}"}])",
 };
 
@@ -224,7 +225,7 @@ class TwoPcs {
     Pc& pc = *pcs_[which];
     const bool in = pc.account->isSignedIn();
     trail_ += "\n  " + std::string(names[which]) + ", " + (in ? pc.whose.name() : "signed out") + ": ";
-    switch (pick(32)) {
+    switch (pick(34)) {
       case 0:
       case 1:
         return saveRide(which);
@@ -290,6 +291,9 @@ class TwoPcs {
       case 30:
         note("leaves its world");
         return pc.edits.close();
+      case 31:
+      case 32:
+        return trySigningIn(which, riders[pick(2)]);
       default:
         note("the server is well");
         return server_.forgetQueue();
@@ -311,6 +315,13 @@ class TwoPcs {
     pc.turn();
     pc.exchange();
     for (const auto& what : std::exchange(waiting_[which], {})) what(pc.whose.id());
+  }
+  // When the server doesn't let him in, whoever was there still is.
+  void trySigningIn(std::size_t which, const std::string& name) {
+    note("tries to sign in as " + name + ", ");
+    pcs_[which]->edits.close();
+    pvw::AccountError error;
+    if (pcs_[which]->account->signIn(addressOf(name), "long enough", error)) signIn(which, name);
   }
   void signOut(Pc& pc) {
     note("signs out");
@@ -389,16 +400,13 @@ class TwoPcs {
   void deleteRoad(Pc& pc) {
     if (pc.roads.all().empty()) return;
     const std::string road = pc.roads.all().front().id;
-    const std::vector<pv::ShareRecord> shares = pv::readShareRecords(pc.roads.folder(), road);
-    note("deletes its road");
+    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.whose.id());
+    note("deletes its road " + shared.shareId);
     ASSERT_TRUE(pv::deleteRoute(pc.roads.folder(), road));
-    for (const pv::ShareRecord& shared : shares) {
-      if (shared.shareId.empty()) continue;
-      pc.hub.withdrawals.add(shared.shareId, shared.rider);
-      roads_[shared.shareId].isThere = false;
-      note(" " + shared.shareId);
-    }
     pc.roads.reload();
+    if (shared.shareId.empty()) return;
+    pc.hub.withdrawals.add(shared.shareId, shared.rider);
+    roads_[shared.shareId].isThere = false;
   }
   void minute(Pc& pc) {
     note("a minute");

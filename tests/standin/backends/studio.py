@@ -17,12 +17,19 @@ def saved_edits(request):
     return worlds, world, worlds.get(world)
 
 
+def may_edit(request, who):
+    _, world, saved = saved_edits(request)
+    builders = [creation["owner"] for creation in request.memory.area("creations").values()
+                if creation.get("build", {}).get("world") == world]
+    return bool(who) and who["id"] in (builders or [saved["owner"] if saved else who["id"]])
+
+
 def get_edits(request):
     with request.memory.lock:
         who = rider(request)
         _, _, saved = saved_edits(request)
         return json_answer({
-            "canEdit": bool(who) and (not saved or saved["owner"] == who["id"]),
+            "canEdit": may_edit(request, who),
             "revision": saved["revision"] if saved else 0,
             "doc": saved["doc"] if saved else None})
 
@@ -34,7 +41,7 @@ def put_edits(request, who):
     revision = saved["revision"] if saved else 0
     if not isinstance(sent.get("doc"), dict):
         return refuse(400, "These edits cannot be read.", "bad-document")
-    if saved and saved["owner"] != who["id"]:
+    if not may_edit(request, who):
         return refuse(403, "Only the person who built this world can change it.", "not-yours")
     if sent.get("base") != revision:
         return refuse(409, "This world was changed on another PC.", "conflict")

@@ -30,9 +30,7 @@ LocalState Client::localState() const {
 
 Client::Status Client::status() const {
   const std::lock_guard lock(mutex_);
-  Status status = published_;
-  status.silent = clock_() - lastBatch_ > std::max(1.0, 2.5 * status.intervalS);
-  return status;
+  return published_;
 }
 
 void Client::sampleRiders(float dt, std::vector<Rider>& riders) {
@@ -196,7 +194,6 @@ void Client::handleMessage(const std::string& text) {
   if (!samples) return;
   ack_ = readInt(message["q"]).value_or(ack_);
   working_.batches++;
-  lastBatch_ = now;
   riders_.takeBatch(*samples, userId_, now, std::min(working_.rttMs, 400.0) / 2000);
 }
 

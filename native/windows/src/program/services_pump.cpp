@@ -52,7 +52,7 @@ void tellOfOtherRider(App& app) {
   app.services.kits.forgetRider();
   app.rooms.forgetRider();
   app.choice.forgetRider();
-  app.roads.showTo(app.rider.id());
+  app.roads.showTo(app.rider.lastId());
   app.studio.forgetRider();
   app.socialScreens.forgetRider();
   app.live.load(platform::dataFolder(), app.options, app.rider.lastId());

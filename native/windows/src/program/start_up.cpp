@@ -79,7 +79,7 @@ bool startBehindWindow(App& app) {
       startSocialScreens(app);
       startStudio(app);
     }
-    app.roads.showTo(app.rider.id());
+    app.roads.showTo(app.rider.lastId());
   }
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
   if (app.run.startedDirectly) {

@@ -31,10 +31,11 @@ void measureRoads(pv::social::GroupView& view, const pv::Json& answer, bool impe
 pv::Json withoutPastRides(const SocialResult& group) {
   const double now = static_cast<double>(platform::nowMs()) + group.clockBehindMs;
   pv::Json rides = pv::Json::array();
-  for (const pv::Json& ride : group.body["rides"].items())
-    if (pv::social::mayStillJoin(pv::finiteNumberOr0(ride["startsAt"]), now) ||
-        pv::finiteNumberOr0(ride["riding"]) > 0)
+  for (const pv::Json& ride : group.body["rides"].items()) {
+    const double start = pv::finiteNumberOr0(ride["startsAt"]);  // 0: at any time
+    if (start <= 0 || pv::social::mayStillJoin(start, now) || pv::finiteNumberOr0(ride["riding"]) > 0)
       rides.push(ride);
+  }
   return pv::Json(group.body).set("rides", std::move(rides));
 }
 

@@ -295,7 +295,7 @@ void openLibrary(SocialHub& hub, const UiAction&) {
       if (hub.state.library.listFetch.generation != request) return;
       listLibrary(hub, creations.ok() ? creations.body : pv::Json(), groups.ok() ? groups.body : pv::Json());
       hub.state.library.groupsUnknown = groups.message;
-      hub.state.library.libraryLoaded = true;
+      hub.state.library.libraryLoaded = std::max(creations.reply, groups.reply) <= Reply::refused;
     };
   });
 }
@@ -333,6 +333,7 @@ void step(SocialHub& hub) {
   built.roadAskedAt = now;
   hub.state.whoEdits.forgetUnanswered();
   if (built.roadPending) follow(hub, std::string(view.shownRoad));
+  if (!view.libraryLoaded && hub.ui.topSheet() == Sheet::Creations) openLibrary(hub, {});
 }
 
 void forget(SocialHub& hub) {

@@ -1,8 +1,6 @@
 #pragma once
-#include <atomic>
 #include <cstdint>
 #include <functional>
-#include <limits>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -33,7 +31,6 @@ class Client {
     // "unavailable", "world-update", "update-app", "elsewhere".
     std::string state = "off";
     std::string room;
-    bool silent = false;          // its riders haven't come yet, or not for so long that they will stand still soon
     std::uint32_t nearCount = 0;  // riders heard of lately
     std::int32_t reconnects = 0;
     std::uint64_t bytesIn = 0, bytesOut = 0, messagesIn = 0, messagesOut = 0, batches = 0;
@@ -113,7 +110,6 @@ class Client {
   std::uint64_t generation_ = 0;
   std::vector<double> redirects_;  // when they were followed
   double pingSentAt_ = 0, lastHeard_ = 0;
-  std::atomic<double> lastBatch_ = -std::numeric_limits<double>::infinity();  // status asks, from any thread
   int ticks_ = 0;
 };
 

@@ -220,9 +220,10 @@ void followImports(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   TrainUi& state = impl.state<TrainUi>();
   if (!trainingLoaded(frame) || state.toShow.empty()) return;
   const bool riding = ui.page == Page::Ride || ui.page == Page::Loading;
-  if (ui.page != Page::Train && !riding) {
+  const bool shown = ui.page == Page::Train && ui.topSheet() == Sheet::Workout;
+  if (!riding && !shown) {
     if (!ui.mayInterrupt()) return;  // it waits until the rider is done there
-    go(ui, Page::Train, Way::Tab);
+    if (ui.page != Page::Train) go(ui, Page::Train, Way::Tab);
   }
   const std::string workout = std::exchange(state.toShow, "");
   if (!riding && findWorkout(*frame.workouts, workout)) showWorkout(ui, workout);

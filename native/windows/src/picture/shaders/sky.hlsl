@@ -122,7 +122,8 @@ float3 moonOver(float3 sky, float3 dir) {
   float2 face = float2(dot(beside, cross(up, f.n.moon.xyz)), dot(beside, up));
   float seas = 1 - 0.42 * smoothstep(0.42, 0.66, eN(face * 1.7 + 31.3) * 0.7 + eN(face * 4.1 + 7) * 0.3);
   float3 surface = float3(1, 0.96, 0.89) * f.n.moonP.y * seas * sunlit + float3(0.7, 0.8, 1) * f.n.moonP.z * seas;
-  return lerp(sky, sky * 0.3 + surface, cover);
+  // By day the bright air is in front of it: what is unlit looks like the sky beside it.
+  return lerp(sky, sky * (1 - 0.7 * f.n.on.y) + surface, cover);
 }
 
 // Even noise, 0 to 1, that no eye sees as a pattern.

@@ -267,6 +267,12 @@ void drawAction(Column& column, const UiRect& rect) {
     postRace(ui, "withdraw", race.id);
 }
 
+// In place of its title. Somebody may have cancelled it while the rider looked at it.
+std::string whyNoRace(const SocialFetch& list) {
+  if (list.loading || !list.loaded) return "Loading…";
+  return list.error.empty() ? "This race is not there any more." : list.error;
+}
+
 }  // namespace
 
 void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -275,7 +281,7 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const ListedRace* race = state.races.open();
   if (std::exchange(impl.state<RaceDetail>().awaited, !race) && race) impl.resetFocus();
   const float height = std::min(900.0f, impl.height / s - 40);
-  const std::string title = race ? race->title : "Loading…";
+  const std::string title = race ? race->title : whyNoRace(state.races.fetch);
   const Dialog dialog = dialogFrame(impl, title, 760, height, {.titleSize = race ? 26.0f : 22.0f});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, width = dialog.content.w, footerTop = panel.y + panel.h - 82 * s;

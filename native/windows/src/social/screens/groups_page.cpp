@@ -150,7 +150,8 @@ bool groupCard(PageColumn& column, const SocialState& state, const GroupSummary&
   const std::string text = groupLine(group);
   const std::size_t time = group.nextRide.find('\n');  // behind the ride's title it would be cut
   const TextStyle style{.size = 16 * s, .maxWidth = room};
-  impl.label(text.substr(0, time), x, card.y + 96 * s, style, group.nextRide.empty() ? secondaryText : accent);
+  impl.label(text.substr(0, time), x, card.y + 96 * s, style,
+             group.nextRide.empty() ? secondaryText : accent);
   if (time != std::string::npos) impl.label(text.substr(time + 1), x, card.y + 118 * s, style, accent);
   return clicked;
 }

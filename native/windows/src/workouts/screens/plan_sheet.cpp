@@ -158,8 +158,8 @@ void drawFooter(Ui& ui, Ui::Impl& impl, const PlanRow& plan, bool share, float x
     if (share && impl.button("Share with a group", {x + 262 * s, y, 250 * s, h}, ButtonStyle::Secondary))
       return openShareToGroups(ui, "program", plan.id, plan.title);
   } else if (plan.own) {
-    impl.label("Delete it? If you shared it, it is withdrawn from those groups too.", x, y + 16 * s,
-               {.size = 16 * s, .maxWidth = width - 560 * s}, accent);
+    fittedLabel(impl, "Delete it? If you shared it, it is withdrawn from those groups too.", x, y + 16 * s,
+                {.size = 16 * s, .maxWidth = width - 560 * s}, accent);
     const UiRect keep{close.x - 166 * s, y, 150 * s, h};
     if (impl.button("Delete plan", {keep.x - 232 * s, y, 220 * s, h}, ButtonStyle::Primary)) {
       postWorkout(ui, "pg-delete", plan.id);

@@ -225,8 +225,10 @@ void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const WorkoutRow* workout = selectedWorkout(impl, frame);
   if (!workout) return ui.popSheet();
   const Dialog dialog = dialogFrame(impl, "Delete " + workout->title + "?", 600, 256);
-  impl.paragraph("It is removed from this PC. A copy of the file you imported is not touched.",
-                 dialog.content.x, dialog.content.y, dialog.content.w, 18 * impl.scale, faded(ink, 0.8f));
+  impl.paragraph(
+      "It is removed from this PC. If you shared it, it is withdrawn from those groups too. A copy of the "
+      "file you imported is not touched.",
+      dialog.content.x, dialog.content.y, dialog.content.w, 18 * impl.scale, faded(ink, 0.8f));
   const int clicked =
       footer(impl, dialog.panel, {{"Delete workout"}, {"Cancel", ButtonStyle::Primary}}, {.firstFocus = 1});
   if (clicked < 0) return;
