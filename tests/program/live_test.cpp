@@ -86,6 +86,24 @@ TEST(live, whatARefusalSays) {
   });
 }
 
+// Its server still held the broken connection, and he was told that his key is wrong.
+TEST(live, whoGoesLiveAnewWhileTheLineIsBrokenIsNotRefused) {
+  const support::TemporaryHome home;
+  const support::Server server("rtmp_server.py", {"--cut", "40", "--hold", "3"});
+  support::ProgramDriver program(
+      {"--offline", "--stream-key", "the-key-1234", "--stream-url", addressOf(server)});
+  pvw::Livestream& live = program.app->live;
+  const auto becomes = [&](State state) {
+    return program.until([&] { return live.view()->state == state || live.view()->state == State::Failed; }) &&
+           live.view()->state == state;
+  };
+  live.start();
+  EXPECT_TRUE(becomes(State::Reconnecting));
+  live.stop("stopped by the rider");
+  live.start();
+  EXPECT_TRUE(becomes(State::Live)) << live.view()->message;
+}
+
 // Its sign only went from the screen, and the rider believed that he was on the air.
 TEST(live, whoRidesIsToldThatTheStreamIsOver) {
   const support::TemporaryHome home;

@@ -2,8 +2,9 @@
 """A streaming server for tests: takes streams and keeps their pictures and sound as FLV files.
 
 The first line printed is the port. Each stream that ends prints a line of JSON: its key, and how many tags of
-which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once; --deaf N reads
-no further after N tags, once, as when the network goes. --hang-up COMMAND closes it at that command without a word.
+which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once, and with --hold S
+its key stays taken for S seconds more; --deaf N reads no further after N tags, once, as when the network goes.
+--hang-up COMMAND closes it at that command without a word.
 A key whose last connection still stands is refused, as real servers do.
 """
 import argparse
@@ -15,6 +16,7 @@ import socketserver
 import struct
 import sys
 import threading
+from time import sleep
 
 AUDIO, VIDEO, DATA, COMMAND = 8, 9, 18, 20
 
@@ -129,6 +131,8 @@ class Stream(socketserver.StreamRequestHandler):
                                bytes([time >> 24 & 255]) + b"\x00\x00\x00" + data + struct.pack(">I", len(data) + 11))
                 if tags[AUDIO] + tags[VIDEO] == self.options.cut and Stream.cuts == 0:
                     Stream.cuts = 1
+                    self.connection.shutdown(socket.SHUT_RDWR)
+                    sleep(self.options.hold)
                     break
                 if tags[AUDIO] + tags[VIDEO] == self.options.deaf and Stream.cuts == 0:
                     Stream.cuts = 1
@@ -149,6 +153,7 @@ def main():
     parser.add_argument("--folder", help="where the streams are kept")
     parser.add_argument("--refuse", default="")
     parser.add_argument("--cut", type=int, default=-1)
+    parser.add_argument("--hold", type=int, default=0)
     parser.add_argument("--deaf", type=int, default=-1)
     parser.add_argument("--hang-up", default="")
     parser.add_argument("--port", type=int, default=0)
