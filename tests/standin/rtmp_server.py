@@ -2,10 +2,9 @@
 """A streaming server for tests: takes streams and keeps their pictures and sound as FLV files.
 
 The first line printed is the port. Each stream that ends prints a line of JSON: its key, and how many tags of
-which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once, and with --hold S
-its key stays taken for S seconds more; --deaf N reads no further after N tags, once, as when the network goes.
---hang-up COMMAND closes it at that command without a word.
-A key whose last connection still stands is refused, as real servers do.
+which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once; --deaf N reads
+no further after N tags, once, as when the network goes. --hang-up COMMAND closes it at that command without a word.
+A key whose last connection still stands is refused, as real servers do; with --hold S for S seconds more.
 """
 import argparse
 import json
@@ -16,6 +15,7 @@ import socketserver
 import struct
 import sys
 import threading
+from contextlib import suppress
 from time import sleep
 
 AUDIO, VIDEO, DATA, COMMAND = 8, 9, 18, 20
@@ -131,8 +131,6 @@ class Stream(socketserver.StreamRequestHandler):
                                bytes([time >> 24 & 255]) + b"\x00\x00\x00" + data + struct.pack(">I", len(data) + 11))
                 if tags[AUDIO] + tags[VIDEO] == self.options.cut and Stream.cuts == 0:
                     Stream.cuts = 1
-                    self.connection.shutdown(socket.SHUT_RDWR)
-                    sleep(self.options.hold)
                     break
                 if tags[AUDIO] + tags[VIDEO] == self.options.deaf and Stream.cuts == 0:
                     Stream.cuts = 1
@@ -142,6 +140,10 @@ class Stream(socketserver.StreamRequestHandler):
                     break
         except (EOFError, ConnectionError):
             pass
+        if self.options.hold:
+            with suppress(OSError):
+                self.connection.shutdown(socket.SHUT_RDWR)
+            sleep(self.options.hold)
         self.published.discard(self.key)
         if file:
             file.close()
