@@ -770,7 +770,7 @@ class OneRoad {
     const pvw::RouteEntry& shown = pc.roads.all().front();
     const Shares there = sharesOf(person);
     for (const auto& [share, state] : there) {
-      if (there.size() > 1) continue;  // only the PC that withdraws one knows which
+      if (there.size() > 1 || deleted_.contains(share)) continue;  // only one PC knows that it goes
       EXPECT_EQ(shown.sharedBy, "") << trail_;
       EXPECT_EQ(known.shareId, share) << trail_;
       const pv::social::WorldBuild& build = pc.hub.state.library.shownBuild;
