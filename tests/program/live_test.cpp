@@ -94,8 +94,9 @@ TEST(live, whoGoesLiveAnewWhileTheLineIsBrokenIsNotRefused) {
       {"--offline", "--stream-key", "the-key-1234", "--stream-url", addressOf(server)});
   pvw::Livestream& live = program.app->live;
   const auto becomes = [&](State state) {
-    return program.until([&] { return live.view()->state == state || live.view()->state == State::Failed; }) &&
-           live.view()->state == state;
+    return program.until([&] {
+      return live.view()->state == state || live.view()->state == State::Failed;
+    }) && live.view()->state == state;
   };
   live.start();
   EXPECT_TRUE(becomes(State::Reconnecting));

@@ -132,7 +132,7 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   best.import(scene.made.best);
   EXPECT_EQ(logOf(best), withoutIt) << "nobody is signed in";
 
-  scene.late.import(scene.made.files[scene.random() % 2]);
+  scene.late.import(scene.made.best);
   scene.bringIn();
   for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), expected) << scene.story;
 

@@ -313,7 +313,10 @@ bool RideImporter::removeWhere(const std::string& rider,
 }
 
 bool RideImporter::remove(const std::string& id, const std::string& rider) {
-  return removeWhere(rider, [&](const pv::Json& record) { return idOf(record) == id; });
+  return removeWhere(rider, [&](const pv::Json& record) {
+    const std::string owner = pv::rideOwner(record);
+    return idOf(record) == id && (owner.empty() || owner == rider);
+  });
 }
 
 void RideImporter::removeAll(const std::string& rider) {

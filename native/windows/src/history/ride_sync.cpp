@@ -138,22 +138,17 @@ class RideSync {
   }
 
   // An import that the account hasn't taken is a new ride, whatever was deleted under its id; unless it was here before
-  // the rider deleted it elsewhere, be it from another device's file.
+  // the rider deleted it elsewhere. Another device's file of that ride stays: it may be the better one.
   void removeHere(const Deletions& deletions) {
-    pv::RiddenTimes ridden;
     for (const auto& [id, deletedAtMs] : deletions) {
       const std::optional<pv::Json> saved = job_.rides->load(id);
       if (saved && pv::isRideFor(user_.id, *saved)) job_.rides->remove(id);
-      ridden.addImport(id);
     }
     job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
-      if (pv::accountHasRide(ride)) return deletions.contains(idOf(ride));
-      const double startS = ride["started_at"].asNumber().value_or(0) / 1000,
-                   movingS = ride["duration_s"].asNumber().value_or(0),
-                   elapsedS = ride["summary"]["an"]["ela"].asNumber().value_or(movingS);
-      const std::optional<double> atMs = ride[importedAt].asNumber();
-      return atMs && std::ranges::any_of(ridden.find(startS, movingS, elapsedS),
-                                         [&](const std::string& id) { return *atMs < deletions.at(id); });
+      const auto deletion = deletions.find(idOf(ride));
+      if (deletion == deletions.end()) return false;
+      return pv::accountHasRide(ride) ||
+             ride[importedAt].asNumber().value_or(deletion->second) < deletion->second;
     });
   }
 

@@ -42,8 +42,9 @@ void Livestream::start() {
   };
   if (settings.key().empty()) return fail("Add your stream key in Settings → Livestream");
   if (settings.server().empty()) return fail(noServer);
-  const bool goesOn = std::exchange(cutOff_, false) && plan_.key == settings.key();
-  plan_ = {.server = settings.server(), .key = settings.key(), .goesOn = goesOn};
+  const bool same = plan_.server == settings.server() && plan_.key == settings.key();
+  plan_ = {
+      .server = settings.server(), .key = settings.key(), .goesOn = std::exchange(cutOff_, false) && same};
   if (settings.fullHd()) plan_.width = 1920, plan_.height = 1080, plan_.kbps = 4500;
   board_.dropFrames();
   board_.change([](StreamProgress& progress) { progress = {.state = State::Starting}; });

@@ -52,8 +52,8 @@ class StreamRun {
     if (!encoders_.video.open(plan_.width, plan_.height, plan_.kbps, error) || !encoders_.audio.open(error))
       return error;
     const std::string lost = std::string("The connection to ") + streamingService + " was lost";
-    bool everLive = plan_.goesOn;
-    double lostAt = nowSeconds();
+    bool everLive = false;
+    double lostAt = 0;
     for (int failed = 0, hangUps = 0; !stop_.stop_requested();) {
       if (everLive ? nowSeconds() - lostAt > mostAwaySeconds : failed > mostRetries)
         return error.empty() ? lost : error;
@@ -68,7 +68,7 @@ class StreamRun {
         continue;
       }
       ++failed;
-      if (everLive) continue;  // the server may still hold the old connection
+      if (everLive || plan_.goesOn) continue;  // the server may still hold the old connection
       if (attempt == Attempt::refused || (attempt == Attempt::hungUp && ++hangUps == mostHangUps))
         return error;
     }
