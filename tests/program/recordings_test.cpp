@@ -201,6 +201,11 @@ TEST(recordings, theSameFilesOnAnotherPcChangeNothing) {
       EXPECT_EQ(pc->history.log.rideRows.at(0).durationS, 2400);
     }
   }
+  Pc three(server, home.file("three"), clock);
+  three.import({{"ride.fit", tools::fitRide({1.6e9, 2400})}});
+  three.signIn("ada");
+  for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
+  for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "he imported first and signed in then";
 }
 
 }  // namespace
