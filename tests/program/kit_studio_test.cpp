@@ -128,8 +128,11 @@ TEST(kit_studio, theRiderTurnsToShowItsLettering) {
   studio.press("+ Add lettering");
   studio.press("Right leg");
   EXPECT_EQ(studio.kit().cameraTo.turn, fromSide.turn) << "he rides to the right";
-  studio.press("Left leg");
-  EXPECT_EQ(studio.kit().cameraTo.turn, -fromSide.turn);
+  for (int i = 0; i < 2; ++i) {  // also where the line is already
+    studio.press("Front");
+    studio.press("Left leg");
+    EXPECT_EQ(studio.kit().cameraTo.turn, -fromSide.turn);
+  }
 }
 
 // The field kept the keyboard, and with it the colour.
