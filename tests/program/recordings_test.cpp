@@ -125,7 +125,7 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   best.import(scene.made.best);
   const std::string counted = std::to_string(scene.made.best.size()), all = std::to_string(rides);
   ASSERT_TRUE(logOf(best).starts_with(counted + " rides"));
-  const std::string expected = all + logOf(best).substr(counted.size());
+  const std::string withAll = logOf(best), expected = all + withAll.substr(counted.size());
   best.history.deleteRide(best.history.log.rideRows.front().id, RideDeletion::forGood);
   best.turn();
   const std::string withoutIt = logOf(best);
@@ -146,10 +146,30 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   }
   const std::string left = logOf(scene.one);
   EXPECT_TRUE(left.starts_with(std::to_string(rides - deleted) + " rides")) << left;
+  Pc& changing = scene.any();
+  changing.trainingLog.disconnect();
+  scene.exchange({&scene.one, &scene.two});
+  for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), left) << scene.story;
+  changing.trainingLog.connect("my-key");
   for (const Device device : {phone, computer}) scene.any().import(scene.made.files[device]);
   scene.late.signIn("ada");
   scene.exchange({&scene.one, &scene.two, &scene.late});
   for (const Pc* pc : {&scene.one, &scene.two, &scene.late}) EXPECT_EQ(logOf(*pc), left) << scene.story;
+
+  // Who rides with her has a log of his own.
+  Pc& shared = scene.any();
+  const auto comes = [&](const char* name) {
+    shared.signOut();
+    shared.signIn(name);
+  };
+  comes("bo");
+  shared.import(scene.made.best);
+  comes("ada");
+  shared.clicks.act({.kind = Action::Workout, .text = "import-remove-all"});
+  scene.exchange({&scene.one, &scene.two});
+  comes("bo");
+  scene.exchange({&shared});
+  EXPECT_EQ(logOf(shared), withAll) << scene.story;
 }
 
 // PELVANTIR_SEEDS=100 tries the hundred seeds behind these.

@@ -589,7 +589,7 @@ class OneRoad {
   void step() {
     const std::size_t which = random_() % 2;
     Pc& pc = *pcs_[which];
-    const Shares before[] = {sharesOf(people_[0]), sharesOf(people_[1])};
+    for (Person& person : people_) person.shares = sharesOf(person);
     const bool unwell = random_() % 3 == 0;
     note("\n  " + std::string(which ? "two, " : "one, ") +
          (pc.whose.signedIn() ? pc.whose.name() : "signed out") + ": ");
@@ -600,7 +600,7 @@ class OneRoad {
     }
     act(which);
     server_.forgetQueue();
-    for (std::size_t i = 0; i < 2; ++i) check(which, people_[i], before[i]);
+    for (const Person& person : people_) check(which, person);
     if (pcs_[which]->whose.signedIn() && random_() % 3 == 0) checkPage(which);
   }
 
@@ -617,15 +617,16 @@ class OneRoad {
   }
 
  private:
-  struct Person {
-    std::string name, id = {}, session = {};
-  };
   struct Share {
     std::string groups;
     bool hasWorld = false;
     bool operator==(const Share&) const = default;
   };
   using Shares = std::map<std::string, Share>;  // by their ids
+  struct Person {
+    std::string name, id = {}, session = {};
+    Shares shares = {};  // at the service, before something is done
+  };
 
   static std::string addressOf(const Person& person) { return person.name + "@example.org"; }
   void note(const std::string& what) { trail_ += what; }
@@ -694,9 +695,10 @@ class OneRoad {
       case 6:
       case 7: {
         if (!here) return;
-        const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road_, pc.whose.lastId());
-        note("deletes the road, " + shared.shareId);
-        if (sharedFrom_[shared.shareId] == which) deleted_.insert(shared.shareId);
+        note("deletes the road");
+        for (const Person& person : people_)
+          for (const auto& [share, state] : person.shares)
+            if (person.id == pc.whose.lastId() && sharedFrom_[share] == which) deleted_.insert(share);
         return pc.click({.kind = Action::DeleteRoad, .id = road_});
       }
       case 8:
@@ -738,13 +740,13 @@ class OneRoad {
     }
   }
 
-  // whose shares were so before something was done on that PC.
-  void check(std::size_t which, const Person& person, const Shares& before) {
+  // Something was done on that PC.
+  void check(std::size_t which, const Person& person) {
     const Shares now = sharesOf(person);
     const bool own = pcs_[which]->whose.id() == person.id;
     std::size_t left = 0, worlds = 0;
     for (const auto& [share, state] : now) {
-      if (!before.contains(share)) {
+      if (!person.shares.contains(share)) {
         sharedFrom_[share] = which;
         note(" -> " + share);
       }
@@ -753,7 +755,7 @@ class OneRoad {
     }
     EXPECT_LE(left, 1u) << person.name << " shares it twice" << trail_;
     EXPECT_LE(worlds, 1u) << trail_;
-    for (const auto& [share, state] : before) {
+    for (const auto& [share, state] : person.shares) {
       const auto found = now.find(share);
       EXPECT_TRUE(found != now.end() || (own && deleted_.contains(share)))
           << person.name << " lost " << share << trail_;
