@@ -78,6 +78,12 @@ TEST(account, whatEndsTheSession) {
   scene.server.queue(R"([{"status":401,"headers":{"Set-Cookie":"balancer=3; Path=/"}}])");
   EXPECT_FALSE(account->signIn("ada@example.org", "mistyped", scene.error));
   EXPECT_FALSE(account->isSignedIn()) << "another cookie is no session";
+  ASSERT_TRUE(account->signIn("ada@example.org", "long enough", scene.error));
+  scene.server.queue(R"([{"status":500,"headers":{"Set-Cookie":"balancer=3; Path=/"}},)" +
+                     std::string(std::end(rows)[-1].answer) + "]");
+  account->getSession();
+  account->getSession();
+  EXPECT_FALSE(account->isSignedIn()) << "nor is it when the session's own is taken away";
 }
 
 TEST(account, theTextOfAFailure) {

@@ -108,6 +108,14 @@ TEST(train_screens, enterStaysWithTheBlocksThatWereClicked) {
   scene.draw();
   EXPECT_FALSE(scene.canvas.placeOf(set)) << scene.canvas.texts();
   EXPECT_TRUE(scene.canvas.placeOf("Warm-up")) << scene.canvas.texts();
+
+  Scene other;
+  other.press("Create a workout");
+  other.press("↑");  // the last one
+  other.key(platform::keyEnter);
+  other.draw();
+  const std::string shown = other.canvas.texts();
+  EXPECT_LT(shown.find("Cool-down"), shown.find("Warm-up")) << shown;
 }
 
 TEST(train_screens, aChangedWorkoutIsNotLostByEscape) {

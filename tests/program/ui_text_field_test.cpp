@@ -104,7 +104,7 @@ TEST(ui_text_field, edits) {
        "first|"},
       {"an announcement of two lines", "",
        [](FormDriver& d) {
-         d.ui.impl->state<Form>().options.limit = 2000;
+         d.ui.impl->state<Form>().options = {.limit = 2000, .characters = 500};
          d.draw();
          d.clipboard = "first\r\nsecond";
          d.key('V', false, true);

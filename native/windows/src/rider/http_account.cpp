@@ -63,7 +63,7 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
     request.headers.push_back({"Cookie", std::move(cookies)});
   const bool changesRider = path.starts_with("/api/auth/sign-");  // the body says whose session it is
   request.onHead = [&](const platform::HttpHead& head) {
-    if (!changesRider) takeCookies(head, false);
+    if (!changesRider) takeCookies(head);
     return true;
   };
   request.onBody = [&](std::string_view piece) {
@@ -74,12 +74,11 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   platform::HttpResult result = http_.send(request);
   response.reply = replyOf(result, response.body);
   response.status = statusOf(result, response.reply);
-  if (response.status != 0) response.json = pv::Json::parse(response.body);
-  if (changesRider && response.status != 0)
-    takeCookies(result.head, readUser(response.json["user"]).has_value());
+  if (changesRider && response.status != 0) takeCookies(result.head);
   for (platform::HttpHeader& header : request.headers) platform::wipe(header.value);
   for (platform::HttpHeader& header : result.head.headers) platform::wipe(header.value);
   if (response.status == 0) return {.reply = response.reply};
+  response.json = pv::Json::parse(response.body);
   return response;
 }
 
@@ -99,10 +98,8 @@ std::optional<pv::Json> HttpAccount::getJson(const std::string& path, AccountErr
 
 // --- the stored session ---
 
-// Whose session has ended stays signed out until an answer names him: other cookies, as a balancer's, are no session.
-void HttpAccount::takeCookies(const platform::HttpHead& head, bool namesUser) {
+void HttpAccount::takeCookies(const platform::HttpHead& head) {
   const std::lock_guard lock(sessionMutex_);
-  if (session_.user && session_.cookies.empty() && !namesUser) return;
   bool changed = false;
   for (const platform::HttpHeader& header : head.headers)
     if (pv::equalsIgnoringCase(header.name, "Set-Cookie")) changed |= session_.takeCookie(header.value);
@@ -153,7 +150,7 @@ std::optional<AccountUser> HttpAccount::currentUser() const {
 
 std::string HttpAccount::sessionToken() const {
   const std::lock_guard lock(sessionMutex_);
-  return session_.signedIn() ? session_.cookieText("session_token") : "";
+  return session_.signedIn() ? session_.sessionText() : "";
 }
 
 std::string HttpAccount::cookieHeader() const {

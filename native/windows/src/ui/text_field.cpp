@@ -167,8 +167,8 @@ bool Ui::Impl::editKey(const KeyPress& press) {
         if (press.key == 'X') edit.eraseSelection();
       } else if (press.key == 'V') {
         // A name is one line; of an announcement that was written elsewhere all lines count.
-        const bool prose = editOptions.limit > TextFieldOptions().limit && editOptions.characters == 0;
-        insertText(prose ? readClipboardFlat() : readClipboardLine());
+        constexpr int leastForProse = 500;  // bytes
+        insertText(editOptions.limit < leastForProse ? readClipboardLine() : readClipboardFlat());
         return true;
       }
   }

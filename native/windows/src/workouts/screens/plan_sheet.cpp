@@ -67,12 +67,7 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   impl.label(sizeLine(workouts, plan), x, y, {.size = 15 * s, .maxWidth = width}, faded(ink, 0.7f));
   y += 28 * s;
   if (plan.about.empty()) return y;
-  const TextEntry& about = impl.text(plan.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
-  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
-  const float height = std::min(whole, 132 * s);
-  const ScrollView view(impl, impl.state<PlanSheetState>().about, whole, {x, y, width + 14 * s, height});
-  impl.drawText(about, x, view.top(), faded(ink, 0.85f));
-  return y + height + 14 * s;
+  return drawAbout(impl, plan.about, impl.state<PlanSheetState>().about, {x, y, width, 132 * s}) + 14 * s;
 }
 
 // Where the rider stands. Answers the workout to open.
