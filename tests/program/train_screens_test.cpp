@@ -269,6 +269,18 @@ TEST(train_screens, aSecondPressTakesNothingBack) {
   EXPECT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
 }
 
+// Its sheet offered to start it again, as if nothing had been ridden.
+TEST(train_screens, whoKeepsThePlanThatHeFollowsSeesHisOwn) {
+  Scene scene;
+  openPlan(scene.ui, scene.workouts.planShelf.planRows[0].id);
+  scene.act();
+  scene.press("Start this plan today");
+  scene.clock.pass(2 * 86400);
+  scene.act();
+  scene.press("Keep in my plans");
+  EXPECT_TRUE(scene.canvas.shows("Day 3 of 28 · week 1")) << scene.canvas.texts();
+}
+
 TEST(train_screens, aPlanShowsWhatAnImportLeftOut) {
   Scene scene;
   scene.press("+  New plan");

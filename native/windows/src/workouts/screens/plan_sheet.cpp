@@ -50,7 +50,8 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   float titleEnd = right - 270 * s;
   if (plan.own) {
     titleEnd = right - 130 * s;
-    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet))
+    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet) &&
+        !isDoubled(impl))
       clicked = Top::Edit;
   } else if (plan.kept) {
     impl.label("In your plans", right, y + 10 * s, {.size = 16 * s, .weight = 600}, faded(ink, 0.75f),
@@ -182,6 +183,10 @@ void openPlan(Ui& ui, std::string_view id) {
   state = {};
   state.id = id;
   ui.openSheet(Sheet::PlanDetail);
+}
+
+void showPlanInstead(Ui& ui, const std::string& id) {
+  ui.impl->state<PlanSheetState>().id = id;
 }
 
 void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
