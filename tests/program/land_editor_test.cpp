@@ -117,6 +117,7 @@ TEST(land_editor, aRoadIsDrawnExtendedClosedAndErased) {
 
   desk.editor.undo();
   EXPECT_FALSE(desk.state.loop);
+  EXPECT_EQ(desk.state.roadMessage, "") << "the loop isn't closed any more";
   EXPECT_NEAR(desk.state.roadLength, 1500, 20);
   desk.editor.redo();
   EXPECT_TRUE(desk.state.loop);

@@ -66,7 +66,6 @@ void LandEditor::roadDown(float x, float y) {
     erasing_ = true;
     eraseRoadPoints(at);
   } else {
-    state_.roadMessage.clear();
     roadBase_.clear();
     roadStroke_ = tile::Path{at};
     if (roadPoints_.size() < 2) return;
@@ -150,6 +149,7 @@ void LandEditor::eraseRoadPoints(pv::double2 at) {
 
 // The tile's document follows the points.
 void LandEditor::commitRoad() {
+  if (!state_.loop) state_.roadMessage.clear();  // it was about the loop
   refreshOverlays();
   updateUndoFlags();
   doc.road.points = tile::smoothRoad(roadPoints_, state_.loop, 10);
@@ -163,7 +163,6 @@ void LandEditor::changeRoad(tile::Path points, bool loop) {
   roadUndo_.push_back({roadPoints_, state_.loop});
   roadPoints_ = std::move(points);
   state_.loop = loop;
-  state_.roadMessage.clear();
   recordStep(Part::road);
   commitRoad();
 }
