@@ -136,10 +136,7 @@ TEST(room_client, comesBackAfterLostLinksAndWaitsLongerEachTime) {
   scene.welcome();
   EXPECT_EQ(scene.lastEvent(), "mp-reconnect room=w/main attempts=6");
   EXPECT_EQ(scene.client.status().reconnects, 1);
-  EXPECT_FALSE(scene.client.status().silent);
-  scene.pass(3);
-  EXPECT_TRUE(scene.client.status().silent);
-  scene.pass(11);
+  scene.pass(14);
   EXPECT_EQ(scene.lastEvent(), "mp-lost why=silent retryS=1.0");
 }
 

@@ -75,6 +75,9 @@ TEST(account, whatEndsTheSession) {
   scene.server.queue(R"([{"status":401,"times":2}])");
   EXPECT_FALSE(account->saveProfile(pv::Json::object(), 1).saved);
   EXPECT_FALSE(account->isSignedIn()) << "he read \"Sign in first.\", and there was no way to do so";
+  scene.server.queue(R"([{"status":401,"headers":{"Set-Cookie":"balancer=3; Path=/"}}])");
+  EXPECT_FALSE(account->signIn("ada@example.org", "mistyped", scene.error));
+  EXPECT_FALSE(account->isSignedIn()) << "another cookie is no session";
 }
 
 TEST(account, theTextOfAFailure) {

@@ -50,7 +50,11 @@ struct Racer {
       roads.erase(roads.begin());
     } else if (ride.crossing) {
       race.finish(ride.crossing->agoS);
-      pv::beginLap(ride, road());
+      if (waitsAtFinish)
+        pv::stopAtEnd(ride, road());
+      else
+        pv::beginLap(ride, road());
+      ride.hold = waitsAtFinish;
     }
     race.follow(ride, road());
   }
@@ -67,6 +71,7 @@ struct Racer {
   pvw::SocialHub& hub = below.hub;
   pvw::RaceRide race{options, rider, worlds, company, ridden, session, log, below.cast, hub};
   pv::Ride ride;
+  bool waitsAtFinish = false;                         // for the road behind it to be loaded
   std::vector<std::shared_ptr<pv::SceneData>> roads;  // the first is ridden
 };
 
@@ -130,7 +135,7 @@ struct ThreeInARace : Clock {
                                                   std::vector<pv::mp::Rider>& riders) {
         // Each part has a room of its own, and behind the finish lies the first one.
         const auto room = [&](const Racer& racer) {
-          return inParts && racer.race.result() ? 0 : racer.roads.size();
+          return inParts && !racer.waitsAtFinish && racer.race.result() ? 0 : racer.roads.size();
         };
         for (std::size_t other = 0; other < racers.size(); ++other)
           if (other != i && room(racers[other]) == room(racers[i]))
@@ -232,9 +237,17 @@ TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
 
 // Each of them read "You finished 1st", or heard it; on a road in several parts also later.
 TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
-  for (const std::vector<double>& parts : {std::vector<double>{4000}, {1500, 2500}, {3800, 200}}) {
-    SCOPED_TRACE(parts.front());
-    ThreeInARace three(300, parts);
+  const struct {
+    const char* name;
+    std::vector<double> parts;
+    bool waitsAtFinish;
+  } roads[] = {{"one part", {4000}, false},
+               {"two parts", {1500, 2500}, false},
+               {"a short last part", {3800, 200}, false},
+               {"the way on isn't there yet", {1500, 2500}, true}};
+  support::forEachRow(roads, [](const auto& road) {
+    ThreeInARace three(300, road.parts);
+    for (Racer& one : three.racers) one.waitsAtFinish = road.waitsAtFinish;
     three.pass(600);
     const auto& simulatedRiders = three.racers[0].sim().bots;
     for (std::size_t i = 0; i < 3; ++i) {
@@ -249,7 +262,7 @@ TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
       EXPECT_EQ(std::ranges::count(told, "me-wins", &pv::commentary::Utterance::topic), i == 0);
       EXPECT_EQ(std::ranges::count(told, "winner", &pv::commentary::Utterance::topic), 0);
     }
-  }
+  });
 }
 
 // Who had entered first rode against a simulated rider more than the others; so did, later, who came late.

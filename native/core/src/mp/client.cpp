@@ -30,9 +30,7 @@ LocalState Client::localState() const {
 
 Client::Status Client::status() const {
   const std::lock_guard lock(mutex_);
-  Status status = published_;
-  status.silent = clock_() - lastHeard_ > std::max(1.0, 2.5 * status.intervalS);
-  return status;
+  return published_;
 }
 
 void Client::sampleRiders(float dt, std::vector<Rider>& riders) {

@@ -126,6 +126,7 @@ void RoomRiders::sample(double now, float dt, std::vector<Rider>& riders) {
                       .lateral = peer.lane,
                       .phase = peer.phase,
                       .synthetic = peer.synthetic,
+                      .silent = age > farthestAhead,
                       .cadence = rolling ? peer.heard.cadence : 0});
   }
 }

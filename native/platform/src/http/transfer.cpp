@@ -13,6 +13,8 @@ namespace platform {
 namespace {
 
 constexpr long bufferBytes = 65536;
+// One that rests for longer may belong to a network that the PC has left: nobody would answer on it.
+constexpr long longestIdleSeconds = 10;
 
 std::string urlOf(const pv::BaseUrl& server, const std::string& target) {
   const bool ipv6 = server.host.find(':') != std::string::npos;
@@ -62,6 +64,7 @@ bool Transfer::prepare(const pv::BaseUrl& server, const std::string& userAgent) 
   curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // a stop does not wait for a name look-up
   curl_easy_setopt(easy, CURLOPT_BUFFERSIZE, bufferBytes);
   curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(timeouts_.connectMs));
+  curl_easy_setopt(easy, CURLOPT_MAXAGE_CONN, longestIdleSeconds);
   curl_easy_setopt(easy, CURLOPT_NOPROXY, hostsWithoutProxy().c_str());
   curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
 

@@ -63,7 +63,7 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
     request.headers.push_back({"Cookie", std::move(cookies)});
   const bool changesRider = path.starts_with("/api/auth/sign-");  // the body says whose session it is
   request.onHead = [&](const platform::HttpHead& head) {
-    if (!changesRider) takeCookies(head);
+    if (!changesRider) takeCookies(head, false);
     return true;
   };
   request.onBody = [&](std::string_view piece) {
@@ -74,11 +74,12 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   platform::HttpResult result = http_.send(request);
   response.reply = replyOf(result, response.body);
   response.status = statusOf(result, response.reply);
-  if (changesRider && response.status != 0) takeCookies(result.head);
+  if (response.status != 0) response.json = pv::Json::parse(response.body);
+  if (changesRider && response.status != 0)
+    takeCookies(result.head, readUser(response.json["user"]).has_value());
   for (platform::HttpHeader& header : request.headers) platform::wipe(header.value);
   for (platform::HttpHeader& header : result.head.headers) platform::wipe(header.value);
   if (response.status == 0) return {.reply = response.reply};
-  response.json = pv::Json::parse(response.body);
   return response;
 }
 
@@ -98,8 +99,10 @@ std::optional<pv::Json> HttpAccount::getJson(const std::string& path, AccountErr
 
 // --- the stored session ---
 
-void HttpAccount::takeCookies(const platform::HttpHead& head) {
+// Whose session has ended stays signed out until an answer names him: other cookies, as a balancer's, are no session.
+void HttpAccount::takeCookies(const platform::HttpHead& head, bool namesUser) {
   const std::lock_guard lock(sessionMutex_);
+  if (session_.user && session_.cookies.empty() && !namesUser) return;
   bool changed = false;
   for (const platform::HttpHeader& header : head.headers)
     if (pv::equalsIgnoringCase(header.name, "Set-Cookie")) changed |= session_.takeCookie(header.value);

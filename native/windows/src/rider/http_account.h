@@ -62,7 +62,7 @@ class HttpAccount : public AccountClient {
   AccountResponse requestJson(const char* method, const std::string& path, const pv::Json& body);
   bool signedInBy(const AccountResponse& response, const char* otherwise, AccountError& error);
 
-  void takeCookies(const platform::HttpHead& head);
+  void takeCookies(const platform::HttpHead& head, bool namesUser);
   void setUser(const std::optional<AccountUser>& user);
   void renameUser(const std::string& name);
   void clearSession();

@@ -27,8 +27,7 @@ void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideCo
   riding_ = true;
   company.roomRiders = [this, &company](const pv::Ride& now, float heading, double seconds, auto& list) {
     riders(now, heading, seconds, list);
-    const pv::mp::Client::Status status = session_.status();
-    company.roomLost = status.state != "riding" || status.silent;
+    company.roomLost = session_.status().state != "riding";
   };
   connect();
 }

@@ -166,7 +166,9 @@ bool Ui::Impl::editKey(const KeyPress& press) {
         writeClipboard(edit.selected());
         if (press.key == 'X') edit.eraseSelection();
       } else if (press.key == 'V') {
-        insertText(readClipboardLine());
+        // A name is one line; of an announcement that was written elsewhere all lines count.
+        const bool prose = editOptions.limit > TextFieldOptions().limit && editOptions.characters == 0;
+        insertText(prose ? readClipboardFlat() : readClipboardLine());
         return true;
       }
   }

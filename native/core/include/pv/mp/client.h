@@ -1,5 +1,4 @@
 #pragma once
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -32,7 +31,6 @@ class Client {
     // "unavailable", "world-update", "update-app", "elsewhere".
     std::string state = "off";
     std::string room;
-    bool silent = false;          // nothing has come for so long that its riders will stand still soon
     std::uint32_t nearCount = 0;  // riders heard of lately
     std::int32_t reconnects = 0;
     std::uint64_t bytesIn = 0, bytesOut = 0, messagesIn = 0, messagesOut = 0, batches = 0;
@@ -111,8 +109,7 @@ class Client {
   bool stopped_ = true, joined_ = false;
   std::uint64_t generation_ = 0;
   std::vector<double> redirects_;  // when they were followed
-  double pingSentAt_ = 0;
-  std::atomic<double> lastHeard_ = 0;  // status asks, from any thread
+  double pingSentAt_ = 0, lastHeard_ = 0;
   int ticks_ = 0;
 };
 

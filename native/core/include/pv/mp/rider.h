@@ -18,6 +18,7 @@ struct Rider {
   float lateral = 0;       // metres to the right of the route's middle
   float phase = 0;         // turns of the crank
   bool synthetic = false;  // a test rider, drawn in a cold blue
+  bool silent = false;     // not heard of for so long that he stands where he was last
   float cadence = 0;       // a minute; 0 when unknown
   float scale = 1;
   float stretch = 1;       // across the bicycle
