@@ -242,7 +242,7 @@ class TwoPcs {
     Pc& pc = *pcs_[which];
     const bool in = pc.account->isSignedIn();
     trail_ += "\n  " + std::string(names[which]) + ", " + (in ? pc.whose.name() : "signed out") + ": ";
-    switch (pick(34)) {
+    switch (pick(35)) {
       case 0:
       case 1:
         return saveRide(which);
@@ -311,6 +311,8 @@ class TwoPcs {
       case 31:
       case 32:
         return trySigningIn(which, riders[pick(2)]);
+      case 33:
+        return removeImports(which);
       default:
         note("the server is well");
         return server_.forgetQueue();
@@ -370,8 +372,26 @@ class TwoPcs {
     pc.history.deleteRide(ride.id, !in             ? RideDeletion::forGood
                                    : ride.imported ? RideDeletion::imported
                                                    : RideDeletion::everywhere);
-    const auto gone = [this, id = ride.id](const std::string&) { rides_[id].isThere = false; };
-    ride.places.owner.empty() ? soon(which, gone) : gone("");
+    gone(which, ride);
+    pc.turn();
+  }
+  void gone(std::size_t which, const pvw::RideRow& ride) {
+    const auto isGone = [this, id = ride.id](const std::string&) { rides_[id].isThere = false; };
+    ride.places.owner.empty() ? soon(which, isGone) : isGone("");
+  }
+  // Signed out it takes what no account has; whether one has it is unsure while that waits.
+  void removeImports(std::size_t which) {
+    Pc& pc = *pcs_[which];
+    std::vector<pvw::RideRow> imports = pc.history.log.rideRows;
+    std::erase_if(imports, [](const pvw::RideRow& ride) { return !ride.imported; });
+    if (!pc.account->isSignedIn()) {
+      std::erase_if(imports, [](const pvw::RideRow& ride) { return ride.places.inAccount(); });
+      for (const pvw::RideRow& ride : imports)
+        if (!ride.places.owner.empty()) return;
+    }
+    note("removes all imports");
+    for (const pvw::RideRow& ride : imports) gone(which, ride);
+    pc.clicks.act({.kind = pvw::Action::Workout, .text = "import-remove-all"});
     pc.turn();
   }
   void ridesElsewhere() {

@@ -125,12 +125,11 @@ void LandEditor::finishRoadStroke() {
 void LandEditor::roadUp() {
   roadDrag_ = false;
   if (roadStroke_) finishRoadStroke();
-  if (movingPoint_ >= 0 || erasing_) {
-    movingPoint_ = -1;
-    erasing_ = false;
-    commitRoad();
-  }
-  if (roadIs(roadUndo_.back())) {
+  const bool same = roadIs(roadUndo_.back());
+  if ((movingPoint_ >= 0 || erasing_) && !same) commitRoad();
+  movingPoint_ = -1;
+  erasing_ = false;
+  if (same) {
     roadUndo_.pop_back();
     updateUndoFlags();
   } else {

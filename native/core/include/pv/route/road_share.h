@@ -9,6 +9,8 @@
 // Roads that go from rider to rider: what is noted about them on this PC, and what is told about them.
 namespace pv {
 
+// All riders of a PC have its roads, but each share is one rider's. What he shares the service knows; noted here is what
+// it can't tell: from whom the road came, and whether deleting it here withdraws it.
 struct ShareRecord {
   std::string shareId;     // at the communities service; "": never shared
   std::string sharedBy;    // the rider it came from; "" for a road of the rider's own
