@@ -7,6 +7,7 @@
 #include "platform/keys.h"
 #include "program_driver.h"
 #include "pv/base/file.h"
+#include "pv/route/road_library.h"
 #include "pv/world/cache.h"
 #include "rider/account.h"
 #include "rider/delete_account.h"
@@ -238,6 +239,11 @@ TEST(bad_line, whatARiderHasMadeIsListedOnceTheNetworkIsBack) {
   server.queue(R"([{"for": "GET /social/v1/creations", "delay": 1000, "times": 1000}])");
   EXPECT_TRUE(program.until([&] { return clock.pass(1), program.shows("Cellar riders"); }))
       << program.canvas->texts();
+
+  pv::importRouteFile(program.app->roads.folder(), support::fixture("hill.gpx"), 1);
+  program.app->rider.signOut();
+  ASSERT_TRUE(program.sees("Sign in to see the groups you run.")) << program.canvas->texts();
+  EXPECT_FALSE(program.shows("No routes yet.")) << program.canvas->texts();
 }
 
 // Who had connected his training log was asked for its key again.

@@ -318,6 +318,7 @@ void step(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
   if (std::exchange(view.signedIn, hub.state.signedIn) != hub.state.signedIn) {
     if (!view.shownRoad.empty()) follow(hub, std::string(view.shownRoad));
+    if (hub.ui.topSheet() == Sheet::Creations) openLibrary(hub, {});
     hub.state.whoEdits = {};
   }
   BuiltWorlds& built = hub.state.built;
