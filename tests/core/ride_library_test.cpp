@@ -171,7 +171,7 @@ TEST(ride_library, the_log_lists_each_ride_once) {
   EXPECT_EQ(pv::hiddenRideIds({"own:b2", "icu-9", "own:b2", "a b", "own:"}), (Texts{"b2", "icu-9"}));
 }
 
-// It went from the other PC, and never came again.
+// No archive brought it any more.
 TEST(ride_library, a_deleted_race_takes_no_ride_along_that_rested_meanwhile) {
   pv::RiddenTimes deleted;
   deleted.addImport("imp-2000-2400");

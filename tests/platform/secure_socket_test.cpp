@@ -1,5 +1,6 @@
 #include "platform/secure_socket.h"
 
+#include <array>
 #include <thread>
 #include <utility>
 
@@ -11,6 +12,7 @@
 
 namespace {
 
+using boost::asio::ip::tcp;
 using platform::SecureSocket;
 using Security = SecureSocket::Security;
 
@@ -56,8 +58,28 @@ TEST(secure_socket, aCertificateForAnotherHostIsRefused) {
   unsetenv("SSL_CERT_FILE");
 }
 
+// Its reason and the end of the connection arrive together, mostly.
+TEST(secure_socket, whoRefusesAndHangsUpIsHeard) {
+  boost::asio::io_context io;
+  tcp::acceptor door(io, {boost::asio::ip::address_v4::loopback(), 0});
+  constexpr int tries = 20;
+  std::jthread refuse([&] {
+    for (int i = 0; i < tries; ++i) {
+      tcp::socket rider = door.accept();
+      std::array<char, 4096> hello;
+      rider.read_some(boost::asio::buffer(hello));
+      boost::asio::write(rider, boost::asio::buffer("\x15\x03\x03\x00\x02\x02\x28", 7));  // no common cipher
+    }
+  });
+  for (int i = 0; i < tries; ++i) {
+    SecureSocket socket;
+    EXPECT_FALSE(
+        socket.connect("127.0.0.1", door.local_endpoint().port(), Security::Tls, support::patience, {}));
+    EXPECT_NE(socket.refusal(), "") << socket.error();
+  }
+}
+
 TEST(secure_socket, aServerThatNeverPausesIsReadInPieces) {
-  using boost::asio::ip::tcp;
   boost::asio::io_context io;
   tcp::acceptor door(io, {boost::asio::ip::address_v4::loopback(), 0});
   std::jthread flood([&] {

@@ -26,7 +26,7 @@ struct Day {
     program.emplace(std::vector<std::string>{"--base", server.url(), "--social", server.url()});
     app = program->app.get();
     if (app->rider.signedIn()) return;
-    app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
+    app->rider.signIn("ada@example.org ", "long enough", [](const pvw::Outcome&) {});  // as it was pasted
     EXPECT_TRUE(program->until([&] { return app->rider.signedIn(); }));
   }
   void picture() {

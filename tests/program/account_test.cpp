@@ -75,6 +75,15 @@ TEST(account, whatEndsTheSession) {
   scene.server.queue(R"([{"status":401,"times":2}])");
   EXPECT_FALSE(account->saveProfile(pv::Json::object(), 1).saved);
   EXPECT_FALSE(account->isSignedIn()) << "he read \"Sign in first.\", and there was no way to do so";
+  scene.server.queue(R"([{"status":401,"headers":{"Set-Cookie":"balancer=3; Path=/"}}])");
+  EXPECT_FALSE(account->signIn("ada@example.org", "mistyped", scene.error));
+  EXPECT_FALSE(account->isSignedIn()) << "another cookie is no session";
+  ASSERT_TRUE(account->signIn("ada@example.org", "long enough", scene.error));
+  scene.server.queue(R"([{"status":500,"headers":{"Set-Cookie":"balancer=3; Path=/"}},)" +
+                     std::string(std::end(rows)[-1].answer) + "]");
+  account->getSession();
+  account->getSession();
+  EXPECT_FALSE(account->isSignedIn()) << "nor is it when the session's own is taken away";
 }
 
 TEST(account, theTextOfAFailure) {

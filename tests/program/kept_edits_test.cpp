@@ -117,3 +117,16 @@ TEST_F(kept_edits, aDraftOfAWorldThatIsGoneIsOfferedOnce) {
     EXPECT_EQ(edits.listDrafts().empty(), token == "as:Ada") << token;
   }
 }
+
+TEST_F(kept_edits, aDraftOfSomebodyElsesWorldIsOfferedOnceASession) {
+  open();
+  place();
+  edits.close();
+  ASSERT_TRUE(pvw::finishRiderFiles());
+  server.queue(R"([{"for": "GET /social", "status": 200, "body": "{\"canEdit\": false}"}])");
+  edits.open({.id = "small", .title = "Small"});
+  ASSERT_TRUE(until([&] { return edits.state() == State::failed; }));
+  EXPECT_TRUE(edits.listDrafts().empty());
+  pvw::signInSample(ada, {.name = "Ada", .email = "ada", .token = "as:Ada again"});
+  EXPECT_EQ(edits.listDrafts().size(), 1u);
+}

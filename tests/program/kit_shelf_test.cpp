@@ -39,6 +39,7 @@ TEST(kit_shelf, keptKitsAreWornAndComeBack) {
   scene.handle(wear, "", "nothing");
   scene.handle(rename, "\x01", "abcd1234");  // nothing to see in it
   scene.handle(rename, "Sunday", "abcd1234");
+  scene.handle(keep, R"({"v":1,"n":"My kit"})", "abcd1234");  // changed before the studio heard of it
   scene.handle(wear, "", "abcd1234");
   scene.handle(keep, "damaged", "abcd1234");
 

@@ -128,8 +128,26 @@ TEST(kit_studio, theRiderTurnsToShowItsLettering) {
   studio.press("+ Add lettering");
   studio.press("Right leg");
   EXPECT_EQ(studio.kit().cameraTo.turn, fromSide.turn) << "he rides to the right";
-  studio.press("Left leg");
-  EXPECT_EQ(studio.kit().cameraTo.turn, -fromSide.turn);
+  for (int i = 0; i < 2; ++i) {  // also where the line is already
+    studio.press("Front");
+    studio.press("Left leg");
+    EXPECT_EQ(studio.kit().cameraTo.turn, -fromSide.turn);
+  }
+}
+
+// The field kept the keyboard, and with it the colour.
+TEST(kit_studio, aTypedColourGivesWayToTheOneThatIsDragged) {
+  Studio studio;
+  studio.press("Colours");
+  const platform::Rect hex = *studio.canvas.placeOf("HEX");
+  studio.click(hex.x + 30, hex.y + 40);
+  studio.key('A', false, true);
+  studio.type("F80");
+  studio.step();
+  EXPECT_EQ(studio.kit().design.colours.at("jersey.body"), 0xFF8800u);
+  studio.click(hex.x, hex.y + 200);  // on the field of colours
+  studio.step();
+  EXPECT_NE(studio.kit().design.colours.at("jersey.body"), 0xFF8800u);
 }
 
 TEST(kit_studio, draggingTurnsTheRider) {

@@ -117,10 +117,14 @@ TEST(land_editor, aRoadIsDrawnExtendedClosedAndErased) {
 
   desk.editor.undo();
   EXPECT_FALSE(desk.state.loop);
+  EXPECT_EQ(desk.state.roadMessage, "") << "the loop isn't closed any more";
   EXPECT_NEAR(desk.state.roadLength, 1500, 20);
   desk.editor.redo();
   EXPECT_TRUE(desk.state.loop);
   desk.editor.setRoadMode(2);
+  desk.editor.saveAt = 0;
+  desk.drag({{900, 900}});
+  EXPECT_EQ(desk.editor.saveAt, 0) << "nothing was erased: a copy elsewhere may be newer";
   desk.editor.orbit.distance = 22000;
   desk.editor.clampCamera();
   desk.drag({{420, 460}, {440, 480}, {470, 470}, {480, 455}, {460, 455}, {440, 455}});

@@ -86,6 +86,28 @@ TEST(live, whatARefusalSays) {
   });
 }
 
+// Its server still held the last connection, and he was told that his key is wrong.
+TEST(live, whoGoesLiveAnewIsNotRefused) {
+  for (const State before : {State::Live, State::Reconnecting}) {
+    const support::TemporaryHome home;
+    const char* const cut = before == State::Live ? "1000000" : "40";
+    const support::Server server("rtmp_server.py", {"--cut", cut, "--hold", "3"});
+    support::ProgramDriver program(
+        {"--offline", "--stream-key", "the-key-1234", "--stream-url", addressOf(server)});
+    pvw::Livestream& live = program.app->live;
+    const auto becomes = [&](State state) {
+      program.until([&] { return live.view()->state == state || live.view()->state == State::Failed; });
+      return live.view()->state == state;
+    };
+    live.start();
+    EXPECT_TRUE(becomes(before));
+    live.stop("stopped by the rider");
+    live.start();
+    program.turn();  // what the screens know is of the last one
+    EXPECT_TRUE(becomes(State::Live)) << live.view()->message;
+  }
+}
+
 // Its sign only went from the screen, and the rider believed that he was on the air.
 TEST(live, whoRidesIsToldThatTheStreamIsOver) {
   const support::TemporaryHome home;

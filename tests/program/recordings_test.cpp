@@ -125,14 +125,14 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   best.import(scene.made.best);
   const std::string counted = std::to_string(scene.made.best.size()), all = std::to_string(rides);
   ASSERT_TRUE(logOf(best).starts_with(counted + " rides"));
-  const std::string expected = all + logOf(best).substr(counted.size());
+  const std::string withAll = logOf(best), expected = all + withAll.substr(counted.size());
   best.history.deleteRide(best.history.log.rideRows.front().id, RideDeletion::forGood);
   best.turn();
   const std::string withoutIt = logOf(best);
   best.import(scene.made.best);
   EXPECT_EQ(logOf(best), withoutIt) << "nobody is signed in";
 
-  scene.late.import(scene.made.files[scene.random() % 2]);
+  scene.late.import(scene.made.best);
   scene.bringIn();
   for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), expected) << scene.story;
 
@@ -146,10 +146,30 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   }
   const std::string left = logOf(scene.one);
   EXPECT_TRUE(left.starts_with(std::to_string(rides - deleted) + " rides")) << left;
+  Pc& changing = scene.any();
+  changing.trainingLog.disconnect();
+  scene.exchange({&scene.one, &scene.two});
+  for (const Pc* pc : {&scene.one, &scene.two}) EXPECT_EQ(logOf(*pc), left) << scene.story;
+  changing.trainingLog.connect("my-key");
   for (const Device device : {phone, computer}) scene.any().import(scene.made.files[device]);
   scene.late.signIn("ada");
   scene.exchange({&scene.one, &scene.two, &scene.late});
   for (const Pc* pc : {&scene.one, &scene.two, &scene.late}) EXPECT_EQ(logOf(*pc), left) << scene.story;
+
+  // Who rides with her has a log of his own.
+  Pc& shared = scene.any();
+  const auto comes = [&](const char* name) {
+    shared.signOut();
+    shared.signIn(name);
+  };
+  comes("bo");
+  shared.import(scene.made.best);
+  comes("ada");
+  shared.clicks.act({.kind = Action::Workout, .text = "import-remove-all"});
+  scene.exchange({&scene.one, &scene.two});
+  comes("bo");
+  scene.exchange({&shared});
+  EXPECT_EQ(logOf(shared), withAll) << scene.story;
 }
 
 // PELVANTIR_SEEDS=100 tries the hundred seeds behind these.
@@ -161,6 +181,51 @@ TEST(recordings, ofOneRideAreOneRide) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     everyRideOnce(seed, 12, 3);
   }
+}
+
+// "Already in your log", it said of both, when the first one had come from his phone.
+TEST(recordings, ofTwoRidesInOneFileBringTheSecondOne) {
+  const support::TemporaryHome home;
+  const support::StandIn server("");
+  platform::ClockByHand clock{1'800'000'000'000};
+  Pc pc(server, home.path(), clock);
+  const auto file = [](const tools::MadeRide& ride) {
+    return tools::ArchiveFile{"ride.gpx", tools::bytesOf(tools::gpxRide(ride, "cycling"))};
+  };
+  EXPECT_EQ(pc.import({file({1.6e9, 1200, false})}), 1);
+  EXPECT_EQ(pc.import({file({1.6e9 + 5, 2300, false, true, 3600, 1110})}), 1) << "the computer wasn't stopped";
+  EXPECT_EQ(pc.history.log.rideRows.size(), 1u) << "it has the first one, too";
+}
+
+// Years of rides were measured anew, by the FTP of that day; and a file that had been cut took a whole ride's place.
+TEST(recordings, theSameFilesOnAnotherPcChangeNothing) {
+  const support::TemporaryHome home;
+  const support::StandIn server("");
+  platform::ClockByHand clock{1'800'000'000'000};
+  Pc one(server, home.file("one"), clock), two(server, home.file("two"), clock);
+  one.signIn("ada");
+  one.whose.stepFtp(10);
+  one.import({{"ride.fit", tools::fitRide({1.6e9, 2400})}});
+  one.exchange();
+  const std::string before = logOf(one);
+  one.whose.stepFtp(10);
+  one.exchange();
+  two.signIn("ada");
+  two.exchange();
+  for (const int seconds : {2400, 600}) {
+    two.import({{"ride.fit", tools::fitRide({1.6e9, seconds})}});
+    two.exchange();
+    one.exchange();
+    for (const Pc* pc : {&one, &two}) {
+      EXPECT_EQ(logOf(*pc), before);
+      EXPECT_EQ(pc->history.log.rideRows.at(0).durationS, 2400);
+    }
+  }
+  Pc three(server, home.file("three"), clock);
+  three.import({{"ride.fit", tools::fitRide({1.6e9, 2400})}});
+  three.signIn("ada");
+  for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
+  for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "he imported first and signed in then";
 }
 
 }  // namespace

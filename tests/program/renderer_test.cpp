@@ -1,5 +1,6 @@
 #include "picture/renderer.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "gpu_support.h"
@@ -599,6 +600,38 @@ TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
   constexpr double nearlyAsDark = 30;  // of 765; what keeps its daylight has hundreds
   EXPECT_LT(night.water, night.land + nearlyAsDark);
   EXPECT_LT(night.woods, night.land + nearlyAsDark);
+}
+
+// Half an hour after sunset the sky was bright blue again, over a land darker than at midnight.
+TEST(renderer, anEveningOnlyGetsDarker) {
+  const auto stage = support::smallStage();
+  stage->refLat = 46, stage->refLon = 10;
+  stage->roadLine.positions = {{-100, 0, 0}, {100, 0, 0}};
+  stage->roadLine.measure();
+  Drawing drawing(stage);
+  const auto driver = std::make_shared<pv::sky::Driver>([] { return 0.0; });
+  drawing.renderer->setSky(driver);
+  pv::Ride ride;
+  ride.paused = true;
+  ride.fixedCamera = true;
+  ride.fixedEye = {0, 6, -12}, ride.fixedTarget = {0, 12, 30};
+  std::vector<double> sky, land;
+  constexpr double sunset = 1'799'337'300'000, minute = 60'000;  // on a January day without a moon
+  for (int after = 30; after <= 110; after += 10) {
+    pv::sky::Settings settings;
+    settings.clock = pv::sky::Clock::road;
+    settings.instant = sunset + after * minute;
+    settings.headlightMode = pv::sky::HeadlightMode::off;
+    driver->applySettings(settings);
+    drawing.renderer->renderAlone(drawing.commands, ride, drawing.switches);
+    support::Picture picture;
+    ASSERT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
+    sky.push_back(meanOf(picture, width / 2, height / 4, 16).brightness());
+    land.push_back(meanOf(picture, width / 2, height - 20, 16).brightness());
+  }
+  constexpr double unseen = 20;  // of 765
+  for (std::size_t i = 1; i < sky.size(); ++i) EXPECT_LT(sky[i], sky[i - 1] + unseen) << i;
+  EXPECT_GT(*std::min_element(land.begin(), land.end()), 0.7 * land.back());
 }
 
 }  // namespace

@@ -46,7 +46,10 @@ struct RiderPc {
       ASSERT_LT(++rounds, 50) << "it never comes to rest";
       for (const pvw::UiAction& action : rider.ui.takeActions()) clicks.act(action);
       whose.update();
-      if (whose.takeChange()) history.forgetRider();
+      if (whose.takeChange()) {
+        history.forgetRider();
+        trainingLog.forget();
+      }
       history.frame(mayAskAgain);
     } while (worker.runWaiting());
     rider.draw();

@@ -93,6 +93,23 @@ TEST(social_screens, aVisitorIsNotPromisedTheRoomOfTheGroup) {
   EXPECT_FALSE(scene.canvas.shows("You ride in this ride's own room: only its group is in it."));
 }
 
+// The keys' next button was the one that takes it from the group.
+TEST(social_screens, enterKeepsASharedWorkoutAndThenLeaves) {
+  Scene scene(Page::Group);
+  pvw::OpenedShare& opened = scene.hub.state.opened;
+  opened.item = {.kind = "workout", .title = "Over-unders", .by = "Tavi"};
+  opened.loaded = opened.mayRemove = true;
+  scene.ui.openSheet(Sheet::SharedItem);
+  scene.draw();
+  scene.key(platform::keyEnter);
+  EXPECT_EQ(scene.lastAction().text, "shared-keep");
+  opened.kept = true;
+  scene.draw();
+  scene.key(platform::keyEnter);
+  EXPECT_EQ(scene.lastAction().kind, Action::None);
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+}
+
 // Who has an account made on the way wants the same as who signs in.
 TEST(social_screens, whoSignsInGoesOnWithWhatHeWanted) {
   const struct {

@@ -233,6 +233,8 @@ TEST(tours, theDetailLeadsToTheNextStage) {
   EXPECT_TRUE(scene.canvas.shows("Category C  ·  the same 15 riders every stage"));
   EXPECT_EQ(scene.asked("KOM"), "jersey 2");
   EXPECT_EQ(scene.asked("Delete"), "");
+  EXPECT_EQ(scene.asked("Sure?"), "") << "a double click hasn't read it";
+  scene.draw(1);
   EXPECT_EQ(scene.asked("Sure?"), "delete -1");
   EXPECT_EQ(scene.asked("Ride stage 3"), "ride -1");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);

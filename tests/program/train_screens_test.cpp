@@ -108,6 +108,14 @@ TEST(train_screens, enterStaysWithTheBlocksThatWereClicked) {
   scene.draw();
   EXPECT_FALSE(scene.canvas.placeOf(set)) << scene.canvas.texts();
   EXPECT_TRUE(scene.canvas.placeOf("Warm-up")) << scene.canvas.texts();
+
+  Scene other;
+  other.press("Create a workout");
+  other.press("↑");  // the last one
+  other.key(platform::keyEnter);
+  other.draw();
+  const std::string shown = other.canvas.texts();
+  EXPECT_LT(shown.find("Cool-down"), shown.find("Warm-up")) << shown;
 }
 
 TEST(train_screens, aChangedWorkoutIsNotLostByEscape) {
@@ -240,6 +248,45 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
   EXPECT_EQ(std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own),
             scene.workouts.planShelf.planRows.end());
+}
+
+// Another button takes the place of the pressed one: it stopped the plan, deleted it, threw the work away.
+TEST(train_screens, aSecondPressTakesNothingBack) {
+  Scene scene;
+  scene.clicks.act(
+      {.kind = Action::Workout, .text = "pg-keep", .text2 = scene.workouts.planShelf.planRows[0].id});
+  const auto own = [&] { return *std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own); };
+  openPlan(scene.ui, own().id);
+  scene.act();
+  scene.press("Start this plan today");
+  scene.press("Stop following this plan");
+  EXPECT_TRUE(own().following);
+  scene.press("Delete this plan");
+  scene.key(platform::keyEnter);
+  scene.act();
+  ASSERT_EQ(scene.ui.topSheet(), Sheet::PlanDetail);
+  scene.draw(1);
+  scene.press("Stop following this plan");
+  EXPECT_FALSE(own().following);
+
+  scene.key(platform::keyEscape);
+  scene.press("Create a workout");
+  scene.press("+  Ramp");
+  scene.press("Cancel");
+  scene.key(platform::keyEnter);
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
+}
+
+// Its sheet offered to start it again, as if nothing had been ridden.
+TEST(train_screens, whoKeepsThePlanThatHeFollowsSeesHisOwn) {
+  Scene scene;
+  openPlan(scene.ui, scene.workouts.planShelf.planRows[0].id);
+  scene.act();
+  scene.press("Start this plan today");
+  scene.clock.pass(2 * 86400);
+  scene.act();
+  scene.press("Keep in my plans");
+  EXPECT_TRUE(scene.canvas.shows("Day 3 of 28 · week 1")) << scene.canvas.texts();
 }
 
 TEST(train_screens, aPlanShowsWhatAnImportLeftOut) {

@@ -176,6 +176,21 @@ TEST(training_log, aRideOpensFromTheCalendarAndIsDeletedOnlyOnPurpose) {
   EXPECT_EQ(rider.ui.topSheet(), Sheet::None);
 }
 
+// "Remove them" stands where the first click was.
+TEST(training_log, aDoubleClickRemovesNoImports) {
+  Screens screens(LogTab::Rides);
+  support::UiDriver& rider = screens.driver;
+  screens.history.importView.rideCount = 1200;
+  rider.ui.openSheet(Sheet::ImportHistory);
+  rider.draw();
+  const platform::Rect label = *rider.canvas.placeOf("Remove all imported rides");
+  for (int i = 0; i < 2; ++i) rider.click(label.x, label.y + label.h / 2);
+  EXPECT_EQ(screens.asked(), "");
+  rider.draw(1);
+  rider.click("Remove them");
+  EXPECT_EQ(screens.asked(), "58:import-remove-all:0 ");
+}
+
 TEST(training_log, aLongListDrawsOnlyWhatIsSeen) {
   Screens screens(LogTab::Rides);
   std::vector<RideRow>& rides = screens.history.log.rideRows;

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <functional>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <random>
 #include <set>
@@ -16,6 +17,7 @@
 #include "rider/plan_starts.h"
 #include "rider_pc.h"
 #include "roads/known_roads.h"
+#include "roads/road_actions.h"
 #include "roads/road_sharing.h"
 #include "roads/your_roads.h"
 #include "social/social_hub.h"
@@ -40,7 +42,9 @@ struct Pc : support::RiderPc {
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = where});
     lands.start({.folder = where + "/tiles", .socialBase = server.url()});
     edits.start({.socialBase = server.url(), .draftsFolder = where + "/drafts"});
-    roads.reload();
+    roads.showTo(whose.lastId());
+    clicks.add(hub.clicks());
+    clicks.add(roadActions.clicks());
   }
   ~Pc() {
     edits.close();
@@ -52,11 +56,23 @@ struct Pc : support::RiderPc {
       edits.close();
       hub.forgetRider();
       lands.forgetRider();
+      roads.showTo(whose.lastId());
     }
     hub.pump(mayAskAgain);
     bool last = false;
     hub.postBehind([&last](pvw::SocialClient&) { return [&last](pvw::Ui&) { last = true; }; });
     ASSERT_TRUE(support::within([&] { return hub.pump(mayAskAgain), last; }));
+  }
+  // A click on a page of the communities, until all that came of it is done.
+  void click(const pvw::UiAction& action) {
+    rider.ui.post(action);
+    ASSERT_TRUE(support::within([&] {
+      for (const pvw::UiAction& next : rider.ui.takeActions()) clicks.act(next);
+      hub.pump(mayAskAgain);
+      return rider.ui.actions.empty() && !hub.state.share.busy && !hub.state.opened.busy &&
+             !hub.state.library.buildBusy;
+    }));
+    hear();
   }
   // The Studio page is looked at until nothing moves there any more.
   void seeLands() {
@@ -104,6 +120,7 @@ struct Pc : support::RiderPc {
   pvw::RideChoice choice;
   pvw::RaceCast cast{log};
   pvw::SocialHub hub{whose, rider.ui, worlds, knownRoads, roads, workouts, choice, cast, log};
+  pvw::RoadActions roadActions{roads, rider.ui, dialogs, log};
   pvw::Options options;
   pvw::JobQueue loader{pvw::JobQueue::AtStop::drop};
   pvw::Storage storage{options, worlds, loader, log};
@@ -225,7 +242,7 @@ class TwoPcs {
     Pc& pc = *pcs_[which];
     const bool in = pc.account->isSignedIn();
     trail_ += "\n  " + std::string(names[which]) + ", " + (in ? pc.whose.name() : "signed out") + ": ";
-    switch (pick(34)) {
+    switch (pick(35)) {
       case 0:
       case 1:
         return saveRide(which);
@@ -294,6 +311,8 @@ class TwoPcs {
       case 31:
       case 32:
         return trySigningIn(which, riders[pick(2)]);
+      case 33:
+        return removeImports(which);
       default:
         note("the server is well");
         return server_.forgetQueue();
@@ -353,8 +372,26 @@ class TwoPcs {
     pc.history.deleteRide(ride.id, !in             ? RideDeletion::forGood
                                    : ride.imported ? RideDeletion::imported
                                                    : RideDeletion::everywhere);
-    const auto gone = [this, id = ride.id](const std::string&) { rides_[id].isThere = false; };
-    ride.places.owner.empty() ? soon(which, gone) : gone("");
+    gone(which, ride);
+    pc.turn();
+  }
+  void gone(std::size_t which, const pvw::RideRow& ride) {
+    const auto isGone = [this, id = ride.id](const std::string&) { rides_[id].isThere = false; };
+    ride.places.owner.empty() ? soon(which, isGone) : isGone("");
+  }
+  // Signed out it takes what no account has; whether one has it is unsure while that waits.
+  void removeImports(std::size_t which) {
+    Pc& pc = *pcs_[which];
+    std::vector<pvw::RideRow> imports = pc.history.log.rideRows;
+    std::erase_if(imports, [](const pvw::RideRow& ride) { return !ride.imported; });
+    if (!pc.account->isSignedIn()) {
+      std::erase_if(imports, [](const pvw::RideRow& ride) { return ride.places.inAccount(); });
+      for (const pvw::RideRow& ride : imports)
+        if (!ride.places.owner.empty()) return;
+    }
+    note("removes all imports");
+    for (const pvw::RideRow& ride : imports) gone(which, ride);
+    pc.clicks.act({.kind = pvw::Action::Workout, .text = "import-remove-all"});
     pc.turn();
   }
   void ridesElsewhere() {
@@ -402,11 +439,8 @@ class TwoPcs {
     const std::string road = pc.roads.all().front().id;
     const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.whose.id());
     note("deletes its road " + shared.shareId);
-    ASSERT_TRUE(pv::deleteRoute(pc.roads.folder(), road));
-    pc.roads.reload();
-    if (shared.shareId.empty()) return;
-    pc.hub.withdrawals.add(shared.shareId, shared.rider);
-    roads_[shared.shareId].isThere = false;
+    if (shared.fromHere()) roads_[shared.shareId].isThere = false;
+    pc.click({.kind = pvw::Action::DeleteRoad, .id = road});
   }
   void minute(Pc& pc) {
     note("a minute");
@@ -534,18 +568,260 @@ class TwoPcs {
   Things rides_, plans_, roads_, lands_, objects_;  // by their ids
 };
 
-// PELVANTIR_SEEDS=100 tries the hundred seeds behind these.
-TEST(two_pcs, agreeInTheEnd) {
-  constexpr unsigned everyDay = 4;
-  constexpr int steps = 80;
+// PELVANTIR_SEEDS=100 tries the hundred seeds behind those of every day.
+std::vector<unsigned> seeds(unsigned everyDay) {
   const char* more = std::getenv("PELVANTIR_SEEDS");
-  const unsigned first = more ? everyDay + 1 : 1, count = more ? std::strtoul(more, nullptr, 10) : everyDay;
-  for (unsigned seed = first; seed < first + count && !testing::Test::HasFailure(); ++seed) {
+  std::vector<unsigned> seeds(more ? std::strtoul(more, nullptr, 10) : everyDay);
+  std::iota(seeds.begin(), seeds.end(), more ? everyDay + 1 : 1);
+  return seeds;
+}
+
+TEST(two_pcs, agreeInTheEnd) {
+  constexpr int steps = 80;
+  for (const unsigned seed : seeds(4)) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     TwoPcs pcs(seed);
     for (int i = 0; i < steps; ++i) pcs.step();
     pcs.settle();
     for (const char* rider : TwoPcs::riders) pcs.check(rider);
+    if (testing::Test::HasFailure()) return;
+  }
+}
+
+// A road goes from rider to rider, and from PC to PC. Whoever shares it has it at the service once, with one world; it
+// leaves its groups only by his own deed, and each PC knows what the service has.
+class OneRoad {
+ public:
+  explicit OneRoad(unsigned seed) : random_(seed) {
+    pvw::AccountError error;
+    for (Person& person : people_) {
+      auto phone = pvw::makeHttpAccount({server_.url(), home_.file(person.name)});
+      EXPECT_TRUE(phone->signUp(addressOf(person), "long enough", person.name, error)) << error.message;
+      person.id = phone->currentUser()->id;
+      person.session = phone->sessionToken();
+    }
+    const pv::Json group = pv::Json::object().set("name", "Chain gang").set("visibility", "public");
+    group_ = pv::jsonStringOr(ask("POST", "/groups", people_[0], group)["group"]["id"], "");
+    ask("POST", "/groups/" + group_ + "/join", people_[1]);
+    for (std::size_t i = 0; i < 2; ++i) start(i);
+  }
+
+  void step() {
+    const std::size_t which = random_() % 2;
+    Pc& pc = *pcs_[which];
+    for (Person& person : people_) person.shares = sharesOf(person);
+    const bool unwell = random_() % 3 == 0;
+    note("\n  " + std::string(which ? "two, " : "one, ") +
+         (pc.whose.signedIn() ? pc.whose.name() : "signed out") + ": ");
+    if (unwell) {
+      const char* mood = moods[random_() % std::size(moods)];
+      server_.queue(mood);
+      note(std::string(mood) + " ");
+    }
+    act(which);
+    server_.forgetQueue();
+    for (const Person& person : people_) check(which, person);
+    if (pcs_[which]->whose.signedIn() && random_() % 3 == 0) checkPage(which);
+  }
+
+  void settle() {
+    note("\nIn the end: ");
+    for (std::size_t which = 0; which < 2; ++which)
+      for (const Person& person : people_) {
+        signIn(which, person);
+        for (int i = 0; i < 3; ++i) pcs_[which]->after(31), pcs_[which]->hear();
+      }
+    for (const Person& person : people_)
+      for (const auto& [share, state] : sharesOf(person))
+        EXPECT_FALSE(deleted_.contains(share)) << person.name << " " << share << " is still shared" << trail_;
+  }
+
+ private:
+  struct Share {
+    std::string groups;
+    bool hasWorld = false;
+    bool operator==(const Share&) const = default;
+  };
+  using Shares = std::map<std::string, Share>;  // by their ids
+  struct Person {
+    std::string name, id = {}, session = {};
+    Shares shares = {};  // at the service, before something is done
+  };
+
+  static std::string addressOf(const Person& person) { return person.name + "@example.org"; }
+  void note(const std::string& what) { trail_ += what; }
+  pv::Json ask(const char* how, const std::string& path, const Person& person,
+               const pv::Json& body = {}) const {
+    return pvw::SocialClient(server_.url()).requestJson(how, path, body, person.session).body;
+  }
+  Shares sharesOf(const Person& person) const {
+    Shares shares;
+    const pv::Json all = ask("GET", "/creations", person);
+    for (const pv::Json& one : all["creations"].items()) {
+      const std::string id = pv::jsonStringOr(one["id"], "");
+      shares[id] = {one["sharedWith"].dump(),
+                    bool(ask("GET", "/creations/" + id + "/generation", person)["generation"])};
+    }
+    return shares;
+  }
+
+  void start(std::size_t which) {
+    pcs_[which].reset();
+    pcs_[which] = std::make_unique<Pc>(server_, home_.file(which ? "two" : "one"), clock_);
+    pcs_[which]->turn();
+    pcs_[which]->hear();
+  }
+  void signIn(std::size_t which, const Person& person) {
+    pvw::AccountError error;
+    server_.forgetQueue();
+    pcs_[which]->whose.signOut();
+    pcs_[which]->turn();
+    ASSERT_TRUE(pcs_[which]->account->signIn(addressOf(person), "long enough", error)) << error.message;
+    pcs_[which]->turn();
+    pcs_[which]->hear();
+  }
+  void act(std::size_t which) {
+    using pvw::Action;
+    Pc& pc = *pcs_[which];
+    const bool here = !pc.roads.all().empty(), in = pc.whose.signedIn();
+    if (!in && random_() % 4 != 0) {
+      const Person& person = people_[random_() % 2];
+      note("signs in as " + person.name);
+      return signIn(which, person);
+    }
+    if (!here && random_() % 2 == 0) {
+      note("opens the file");
+      return pc.roadActions.import(support::fixture("hill.gpx"));
+    }
+    switch (random_() % 15) {
+      case 0:
+      case 1: {
+        const Person& person = people_[random_() % 2];
+        note("signs in as " + person.name);
+        return signIn(which, person);
+      }
+      case 2:
+        note("signs out");
+        pc.whose.signOut();
+        pc.turn();
+        return pc.hear();
+      case 3:
+        note("starts the program anew");
+        return start(which);
+      case 4:
+      case 5:
+        note("opens the file");
+        return pc.roadActions.import(support::fixture("hill.gpx"));
+      case 6:
+      case 7: {
+        if (!here) return;
+        note("deletes the road");
+        for (const Person& person : people_)
+          for (const auto& [share, state] : person.shares)
+            if (person.id == pc.whose.lastId() && sharedFrom_[share] == which) deleted_.insert(share);
+        return pc.click({.kind = Action::DeleteRoad, .id = road_});
+      }
+      case 8:
+      case 9:
+      case 10: {
+        if (!here || !in) return;
+        const bool withGroup = random_() % 4 != 0;
+        note(withGroup ? "shares the road" : "shares it with nobody");
+        pc.click({.kind = Action::Share, .text = "share-open", .text2 = road_, .text3 = "route\nHill"});
+        return pc.click({.kind = Action::Share, .text = "share-save", .text2 = withGroup ? group_ : ""});
+      }
+      case 11: {
+        if (!here || !in) return;
+        note("has its world built");
+        pc.click({.kind = Action::Share, .text = "build-open", .text2 = road_, .text3 = "Hill"});
+        return pc.click({.kind = Action::Share, .text = "build-request"});
+      }
+      case 12: {
+        if (!in) return;
+        const pv::Json items = ask("GET", "/groups/" + group_, people_[0])["creations"];
+        if (items.size() == 0) return;
+        const std::string id = pv::jsonStringOr(items.at(random_() % items.size())["id"], "");
+        note("takes " + id);
+        pc.click(
+            {.kind = Action::Share, .text = "shared-open", .text2 = id, .text3 = group_ + "\nroute\nHill"});
+        return pc.click({.kind = Action::Share, .text = "shared-keep"});
+      }
+      case 13: {
+        if (!here || !in) return;
+        note("rides it with a friend");
+        pvw::SocialClient client(server_.url());
+        (void)publishRoad(client, pc.whose.sessionToken(), shelfOf(pc.roads, pc.whose), road_);
+        return pc.roads.reload();
+      }
+      default:
+        note("half a minute");
+        pc.after(31);
+        return pc.hear();
+    }
+  }
+
+  // Something was done on that PC.
+  void check(std::size_t which, const Person& person) {
+    const Shares now = sharesOf(person);
+    const bool own = pcs_[which]->whose.id() == person.id;
+    std::size_t left = 0, worlds = 0;
+    for (const auto& [share, state] : now) {
+      if (!person.shares.contains(share)) {
+        sharedFrom_[share] = which;
+        note(" -> " + share);
+      }
+      left += !deleted_.contains(share);
+      worlds += state.hasWorld && !deleted_.contains(share);
+    }
+    EXPECT_LE(left, 1u) << person.name << " shares it twice" << trail_;
+    EXPECT_LE(worlds, 1u) << trail_;
+    for (const auto& [share, state] : person.shares) {
+      const auto found = now.find(share);
+      EXPECT_TRUE(found != now.end() || (own && deleted_.contains(share)))
+          << person.name << " lost " << share << trail_;
+      EXPECT_TRUE(own || found == now.end() || found->second == state) << person.name << trail_;
+    }
+  }
+  void checkPage(std::size_t which) {
+    Pc& pc = *pcs_[which];
+    if (pc.roads.all().empty()) return;
+    pc.rider.ui.open(pvw::Page::Road, road_);
+    pc.click({.kind = pvw::Action::Share, .text = "road-shown", .text2 = road_});
+    const Person& person = people_[pc.whose.id() == people_[0].id ? 0 : 1];
+    const pv::ShareRecord known = pv::readShareRecord(pc.roads.folder(), road_, person.id);
+    const pvw::RouteEntry& shown = pc.roads.all().front();
+    const Shares there = sharesOf(person);
+    for (const auto& [share, state] : there) {
+      if (there.size() > 1 || deleted_.contains(share)) continue;  // only one PC knows that it goes
+      EXPECT_EQ(shown.sharedBy, "") << trail_;
+      EXPECT_EQ(known.shareId, share) << trail_;
+      const pv::social::WorldBuild& build = pc.hub.state.library.shownBuild;
+      EXPECT_EQ(build.building || !build.world.empty(), state.hasWorld) << trail_;
+      EXPECT_TRUE(!shown.published || sharedFrom_[share] == which) << trail_;
+    }
+    pc.rider.ui.showPage(pvw::Page::TrainingLog);
+  }
+
+  const support::TemporaryHome home_;
+  support::StandIn server_{home_.path()};
+  platform::ClockByHand clock_{1'800'000'000'000};
+  std::mt19937 random_;
+  Person people_[2] = {{"ada"}, {"bo"}};
+  std::unique_ptr<Pc> pcs_[2];
+  const std::string road_ = pv::importRouteFile(home_.file("other"), support::fixture("hill.gpx"), 1).id;
+  std::string group_, trail_;
+  std::map<std::string, std::size_t> sharedFrom_;  // which PC, by the share
+  std::set<std::string> deleted_;  // the shares of roads that were deleted where they were shared
+};
+
+TEST(two_pcs, aRoadIsSharedByEachRiderOnceAndTakenFromNobody) {
+  constexpr int steps = 60;
+  for (const unsigned seed : seeds(2)) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    OneRoad road(seed);
+    for (int i = 0; i < steps && !testing::Test::HasFailure(); ++i) road.step();
+    road.settle();
+    if (testing::Test::HasFailure()) return;
   }
 }
 

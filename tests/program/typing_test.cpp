@@ -136,6 +136,20 @@ TEST(typing, aFormIsGoneThroughWithEnter) {
   EXPECT_EQ(saved.front().kind, Action::SaveProfile);
 }
 
+// "This invitation is not valid any more."
+TEST(typing, ofAPastedMessageTheInvitationCounts) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  pvw::openJoinByInvitation(program.app->ui);
+  program.turns(3);
+  program.type("Ride with us! https://groups.example/i/0123456789 See you, Ada");
+  const std::vector<pvw::UiAction> asked = pressEnter(program);
+  ASSERT_EQ(asked.size(), 1u);
+  EXPECT_EQ(asked.front().text, "https://groups.example/i/0123456789");
+  program.app->ui.closeSheets();
+}
+
 // It types faster than frames are drawn: the password stood in the open, behind the address.
 TEST(typing, aPasswordManagerFillsTheForm) {
   const support::TemporaryHome home;

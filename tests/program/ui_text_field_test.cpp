@@ -102,6 +102,14 @@ TEST(ui_text_field, edits) {
          d.key('V', false, true);
        },
        "first|"},
+      {"an announcement of two lines", "",
+       [](FormDriver& d) {
+         d.ui.impl->state<Form>().options = {.limit = 2000, .characters = 500};
+         d.draw();
+         d.clipboard = "first\r\nsecond";
+         d.key('V', false, true);
+       },
+       "first  second|"},
       {"a full field", std::string(199, 'x'),
        [](FormDriver& d) {
          d.type("é");

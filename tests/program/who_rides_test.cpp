@@ -170,6 +170,23 @@ TEST(who_rides, aChoiceIsSentUntilTheAccountHasTakenIt) {
   EXPECT_EQ(pc.numbers(), "290 W, 58.0 kg, imperial");
 }
 
+// Whoever signed in while they were on their way had the other one's numbers in his account.
+TEST(who_rides, numbersGoToTheirOwnRidersAccount) {
+  struct Changing : FakeAccount {
+    pv::Json getProfile() override {
+      if (reachable) user = {"2", "bo@example.org", "Bo"};
+      return FakeAccount::getProfile();
+    }
+  } account;
+  account.reachable = false;
+  Pc pc(account);
+  pc.rider->stepFtp(2);
+  account.reachable = true;
+  pc.start();
+  EXPECT_EQ(pc.rider->name(), "Bo");
+  EXPECT_EQ(account.written, "");
+}
+
 // What this PC and the account make of each other's values. A rider "2" signs in.
 TEST(who_rides, whoseValueHolds) {
   const struct {

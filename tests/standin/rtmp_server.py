@@ -4,7 +4,7 @@
 The first line printed is the port. Each stream that ends prints a line of JSON: its key, and how many tags of
 which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once; --deaf N reads
 no further after N tags, once, as when the network goes. --hang-up COMMAND closes it at that command without a word.
-A key whose last connection still stands is refused, as real servers do.
+A key whose last connection still stands is refused, as real servers do; with --hold S for S seconds more.
 """
 import argparse
 import json
@@ -15,6 +15,8 @@ import socketserver
 import struct
 import sys
 import threading
+from contextlib import suppress
+from time import sleep
 
 AUDIO, VIDEO, DATA, COMMAND = 8, 9, 18, 20
 
@@ -138,6 +140,10 @@ class Stream(socketserver.StreamRequestHandler):
                     break
         except (EOFError, ConnectionError):
             pass
+        if self.options.hold:
+            with suppress(OSError):
+                self.connection.shutdown(socket.SHUT_RDWR)
+            sleep(self.options.hold)
         self.published.discard(self.key)
         if file:
             file.close()
@@ -149,6 +155,7 @@ def main():
     parser.add_argument("--folder", help="where the streams are kept")
     parser.add_argument("--refuse", default="")
     parser.add_argument("--cut", type=int, default=-1)
+    parser.add_argument("--hold", type=int, default=0)
     parser.add_argument("--deaf", type=int, default=-1)
     parser.add_argument("--hang-up", default="")
     parser.add_argument("--port", type=int, default=0)

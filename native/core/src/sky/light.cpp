@@ -91,13 +91,14 @@ SkyLight skyLight(const LookRecord& look, const Horizontal& sun, const MoonRecor
   if (out.moonlit) {
     // When the moon is down or new, the night is lit as if half of it stood there: without a side from which light comes
     // nothing would have a shape.
-    const double asSeen = std::max(moonlight, 0.45 * smoothstep(-10, -15, sun.altitude));
+    const double asSeen = std::max(moonlight, 0.45);
     const double strength =
         smoothstep(-8, -12, sun.altitude) * 0.41 * ratio(luminance(look.sun), luminance(own.sun)) * asSeen;
     out.light = double3{0.62, 0.72, 1} * strength;
     // From the evening's glow it moves to the moon while neither shines.
-    const double3 side = mix(direction(sun.azimuth, 0.5), direction(moon.azimuth, std::max(moon.altitude, 28.0)),
-                             smoothstep(-5, -8, sun.altitude));
+    const double3 side =
+        mix(direction(sun.azimuth, 0.5), direction(moon.azimuth, std::max(moon.altitude, 28.0)),
+            smoothstep(-5, -8, sun.altitude));
     out.direction = side * (1 / std::sqrt(dot(side, side)));
   } else {
     out.light = ratio(now.sun, own.sun) * look.sun;

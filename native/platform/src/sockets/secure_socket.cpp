@@ -74,22 +74,24 @@ struct SecureSocket::State {
     arrived = BIO_new(BIO_s_mem());
     leaving = BIO_new(BIO_s_mem());
     SSL_set_bio(tls.get(), arrived, leaving);
-    while (true) {
+    for (bool open = true;;) {
       const int result = SSL_do_handshake(tls.get());
       const int step = result == 1 ? SSL_ERROR_NONE : SSL_get_error(tls.get(), result);
       const std::string reason =
           step == SSL_ERROR_NONE || step == SSL_ERROR_WANT_READ ? "" : tlsErrorText(tls.get());
       takeEncrypted();
-      if (!flush()) return fail("the secure connection failed");  // an alert for the server goes out too
+      const bool told = flush();  // an alert for the server goes out too
       refusal = reason;
       if (!reason.empty()) return fail("the secure connection was refused (" + reason + ")");
+      if (!told) return fail("the secure connection failed");
       if (step == SSL_ERROR_NONE) return true;
+      if (!open) return fail("the server closed the secure connection");
       do {
         if (stop.stop_requested() || realSeconds() >= deadline)
           return fail("the secure connection timed out");
         if (unsent() > 0 && !flush()) return fail("the secure connection failed");
       } while (!ready(POLLIN));
-      if (!read(nullptr)) return fail("the server closed the secure connection");
+      open = read(nullptr);  // its last words may say why it refuses
     }
   }
 

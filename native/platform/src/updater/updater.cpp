@@ -100,7 +100,8 @@ bool download(Feed& feed, const Release& release, const std::string& path,
   };
   request.onBody = [&](std::string_view piece) {
     have += static_cast<std::int64_t>(piece.size());
-    written = have <= release.bytes && std::fwrite(piece.data(), 1, piece.size(), file) == piece.size();
+    written = have <= release.bytes && pv::diskRoom(path) > 0 &&
+              std::fwrite(piece.data(), 1, piece.size(), file) == piece.size();
     if (written && progress) progress(static_cast<int>(100 * have / release.bytes));
     return written;
   };
@@ -126,6 +127,13 @@ void flushDisk(const std::string& path) {
 void removeAll(const std::string& path) {
   std::error_code ignored;
   std::filesystem::remove_all(path, ignored);
+}
+
+// A world may come at the same time, and take what there was at the beginning.
+bool hasRoom(const std::string& downloads, std::int64_t bytes, std::string& error) {
+  if (pv::diskRoom(downloads) >= static_cast<std::uint64_t>(bytes)) return true;
+  removeAll(downloads);
+  return error = "The disk has no room for the update.", false;
 }
 
 }  // namespace
@@ -180,10 +188,7 @@ bool Installation::fetch(const std::string& feed, const Release& release, const 
                     archive = pv::joinPath(downloads, release.sha256);
   // The archive, and about twice as much unpacked.
   const auto arrived = std::clamp<std::int64_t>(pv::fileSize(archive), 0, release.bytes);
-  if (pv::diskRoom(downloads) < static_cast<std::uint64_t>(3 * release.bytes - arrived)) {
-    removeAll(downloads);
-    return error = "The disk has no room for the update.", false;
-  }
+  if (!hasRoom(downloads, 3 * release.bytes - arrived, error)) return false;
   Feed server(feed, stop);
   if (!download(server, release, archive, progress, error)) return false;
   if (pv::sha256FileHex(archive) != release.sha256) {
@@ -191,6 +196,7 @@ bool Installation::fetch(const std::string& feed, const Release& release, const 
     return error = "The update was damaged on its way.", false;
   }
   if (stop.stop_requested()) return error = stopped, false;
+  if (!hasRoom(downloads, 2 * release.bytes, error)) return false;
   const std::string draft = target + ".part";
   removeAll(draft);
   pv::makeParentDirs(draft + "/");

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <functional>
-#include <map>
 
 #include "history/history.h"
 #include "history/history_shared.h"
@@ -51,21 +50,20 @@ void History::dismissImport() {
   importView.message.clear();
 }
 
+// Signed out all riders' rides are listed: what their accounts have stays there.
 void History::removeAllImported() {
   if (sampleMode) return;
-  std::map<std::string, std::vector<std::string>> byOwner;
+  std::vector<std::string> ids;
   for (const pv::Json& ride : state_->importer.rides(rider_.id()))
-    byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));
+    if (rider_.signedIn() || pv::rideOwner(ride).empty()) ids.push_back(pv::jsonStringOr(ride["id"], ""));
   if (rider_.signedIn()) {
     const std::lock_guard lock(shared->mutex);
     for (const auto& [id, ride] : shared->library.rowsById)
-      if (ride["_imp"]) byOwner[rider_.id()].push_back(id);
+      if (ride["_imp"]) ids.push_back(id);
   }
   state_->importer.removeAll(rider_.id());
-  for (const auto& [owner, ids] : byOwner) {
-    forgetMetrics(ids);
-    markRidesDeleted(ids, owner);
-  }
+  forgetMetrics(ids);
+  markRidesDeleted(ids);
 }
 
 void History::askToStop() {

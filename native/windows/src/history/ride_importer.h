@@ -59,8 +59,9 @@ class RideImporter {
   ImportStatus status() const;
   void dismiss();  // the result has been read
 
-  std::vector<pv::Json> rides(const std::string& rider = {}) const;   // newest first
-  bool remove(const std::string& id, const std::string& rider = {});  // false when there was none
+  std::vector<pv::Json> rides(const std::string& rider = {}) const;  // newest first
+  // False when there was none. Without a rider it is nobody's yet.
+  bool remove(const std::string& id, const std::string& rider = {});
   bool removeWhere(const std::string& rider, const std::function<bool(const pv::Json& record)>& isGone);
   void removeAll(const std::string& rider = {});  // the rides of a running import still come
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;

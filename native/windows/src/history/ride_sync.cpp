@@ -7,6 +7,7 @@
 
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
+#include "history/ride_rows.h"
 #include "history/training_log_link.h"
 #include "pv/base/file_problem.h"
 #include "pv/base/text.h"
@@ -32,6 +33,15 @@ std::string idOf(const pv::Json& ride) {
 bool answerNeeds(const pv::Json& result, std::string_view file) {
   const std::vector<pv::Json>& needs = result["need"].items();
   return std::ranges::any_of(needs, [&](const pv::Json& need) { return need.asString() == file; });
+}
+
+// Whether the account has the same file, measured and with its charts.
+bool isSameImport(const pv::RideLibrary& library, const pv::Json& ride) {
+  const auto row = library.rowsById.find(idOf(ride));
+  return row != library.rowsById.end() && pv::rideSourceKind(ride) == pv::RideSource::import &&
+         hasAccountStream(row->second) && !isByAssumedFtp(row->second) &&
+         pv::hasMeasuredPower(row->second) == pv::hasMeasuredPower(ride) &&
+         row->second["duration_s"].asNumber() == ride["duration_s"].asNumber();
 }
 
 // One run. Whatever ends it, the history hears how far it came.
@@ -128,22 +138,17 @@ class RideSync {
   }
 
   // An import that the account hasn't taken is a new ride, whatever was deleted under its id; unless it was here before
-  // the rider deleted it elsewhere, be it from another device's file.
+  // the rider deleted it elsewhere. Another device's file of that ride stays: it may be the better one.
   void removeHere(const Deletions& deletions) {
-    pv::RiddenTimes ridden;
     for (const auto& [id, deletedAtMs] : deletions) {
       const std::optional<pv::Json> saved = job_.rides->load(id);
       if (saved && pv::isRideFor(user_.id, *saved)) job_.rides->remove(id);
-      ridden.addImport(id);
     }
     job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
-      if (pv::accountHasRide(ride)) return deletions.contains(idOf(ride));
-      const double startS = ride["started_at"].asNumber().value_or(0) / 1000,
-                   movingS = ride["duration_s"].asNumber().value_or(0),
-                   elapsedS = ride["summary"]["an"]["ela"].asNumber().value_or(movingS);
-      const std::optional<double> atMs = ride[importedAt].asNumber();
-      return atMs && std::ranges::any_of(ridden.find(startS, movingS, elapsedS),
-                                         [&](const std::string& id) { return *atMs < deletions.at(id); });
+      const auto deletion = deletions.find(idOf(ride));
+      if (deletion == deletions.end()) return false;
+      return pv::accountHasRide(ride) ||
+             ride[importedAt].asNumber().value_or(deletion->second) < deletion->second;
     });
   }
 
@@ -328,8 +333,9 @@ class RideSync {
     for (pv::Json& ride : job_.trainingLog->importedRides(user_.id)) rides.push_back(std::move(ride));
 
     std::vector<PendingUpload> uploads;
-    const Lock lock(shared_.mutex);
-    const pv::RideLibrary& library = shared_.library;
+    std::set<std::string> known;
+    std::unique_lock lock(shared_.mutex);
+    pv::RideLibrary& library = shared_.library;
     for (const pv::Json& ride : rides) {
       const std::string id = idOf(ride);
       if (!pv::isValidRideId(id) || library.tombstones.contains(id)) continue;
@@ -338,10 +344,18 @@ class RideSync {
       std::string digest = pv::rideDocumentHash(*document);
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
+      // By another PC, and by the FTP of then.
+      if (sent == library.sent.end() && isSameImport(library, ride)) {
+        library.markSent(id, digest, "");
+        known.insert(id);
+        continue;
+      }
       if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
         document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
+    lock.unlock();
+    if (!known.empty()) job_.imports->markTaken(known, user_.id);
     return uploads;
   }
 

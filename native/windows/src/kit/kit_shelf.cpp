@@ -28,6 +28,7 @@ void keepDesign(KitDesigns& store, KitDesign design, const std::string& id) {
   bool known = false;
   for (StoredDesign& stored : store.designs) {
     if (stored.id != id) continue;
+    design.name = stored.design.name;  // the studio may not have heard yet that it is another one
     stored.design = design;
     known = true;
   }

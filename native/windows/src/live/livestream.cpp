@@ -42,7 +42,11 @@ void Livestream::start() {
   };
   if (settings.key().empty()) return fail("Add your stream key in Settings → Livestream");
   if (settings.server().empty()) return fail(noServer);
-  plan_ = {.server = settings.server(), .key = settings.key()};
+  // On a slow or broken line the server hears late that the last stream is over.
+  constexpr double longestHeld = 120;
+  const bool goesOn = plan_.server == settings.server() && plan_.key == settings.key() &&
+                      platform::nowSeconds() - stoppedAt_ < longestHeld;
+  plan_ = {.server = settings.server(), .key = settings.key(), .goesOn = goesOn};
   if (settings.fullHd()) plan_.width = 1920, plan_.height = 1080, plan_.kbps = 4500;
   board_.dropFrames();
   board_.change([](StreamProgress& progress) { progress = {.state = State::Starting}; });
@@ -62,6 +66,7 @@ void Livestream::stop(const std::string& reason) {
   streaming_ = false;
   tap_.reset();
   board_.change([&](StreamProgress& progress) {
+    if (progress.liveSince > 0 || plan_.goesOn) stoppedAt_ = platform::nowSeconds();
     if (progress.state == State::Failed) return;
     progress.state = State::Idle;
     if (!reason.empty()) progress.message = "Stream stopped: " + reason;

@@ -68,7 +68,7 @@ class StreamRun {
         continue;
       }
       ++failed;
-      if (everLive) continue;  // the server may still hold the old connection
+      if (everLive || plan_.goesOn) continue;  // the server may still hold the old connection
       if (attempt == Attempt::refused || (attempt == Attempt::hungUp && ++hangUps == mostHangUps))
         return error;
     }

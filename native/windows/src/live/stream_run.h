@@ -11,6 +11,7 @@ struct StreamPlan {
   std::string server, key;
   int width = 1280, height = 720, kbps = 3000;
   int silenceSeconds = 15;  // a line on which nothing arrives for so long is over
+  bool goesOn = false;      // another one was live a moment ago
 };
 
 // The stream's thread: encodes the board's pictures and silence, sends them, and connects again when the line

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "platform/secret.h"
+#include "pv/base/text.h"
 #include "rider/profile_form.h"
 #include "rider/rider.h"
 #include "rider/rider_numbers.h"
@@ -44,7 +45,7 @@ void Rider::signIn(const std::string& email, const std::string& password, Answer
   constexpr const char* failed = "Sign-in failed.";
   if (email.empty() || password.empty()) return then(refused("Type your e-mail and your password."));
   changeSession(
-      [email, secret = password](AccountClient& account) mutable {
+      [email = pv::trimText(email), secret = password](AccountClient& account) mutable {
         AccountError error;
         const bool good = account.signIn(email, secret, error);
         platform::wipe(secret);
@@ -60,7 +61,7 @@ void Rider::signUp(const std::string& email, const std::string& password, const 
   if (email.find('@') == std::string::npos) return then(refused("Enter your e-mail address."));
   if (password.size() < 8) return then(refused("The password needs 8 characters or more."));
   changeSession(
-      [email, secret = password, name](AccountClient& account) mutable {
+      [email = pv::trimText(email), secret = password, name](AccountClient& account) mutable {
         AccountError error;
         const bool good = account.signUp(email, secret, name, error);
         platform::wipe(secret);
@@ -85,7 +86,7 @@ void Rider::requestPasswordReset(const std::string& email, Answered then) {
   if (!hasService_ || !worker_) return then(refused(noAccounts));
   if (email.find('@') == std::string::npos) return then(refused("Enter your e-mail address."));
   worker_->post(
-      [account = account_.get(), email] {
+      [account = account_.get(), email = pv::trimText(email)] {
         AccountError error;
         return refusalOf(account->requestPasswordReset(email, error), error, failed);
       },

@@ -150,7 +150,7 @@ std::optional<AccountUser> HttpAccount::currentUser() const {
 
 std::string HttpAccount::sessionToken() const {
   const std::lock_guard lock(sessionMutex_);
-  return session_.signedIn() ? session_.cookieText("session_token") : "";
+  return session_.signedIn() ? session_.sessionText() : "";
 }
 
 std::string HttpAccount::cookieHeader() const {

@@ -130,8 +130,9 @@ void Rider::exchangeNumbers(bool mayAskAgain) {
 void Rider::sendUnsent() {
   const pv::Json body = unsentProfile(settings_, user_.id, static_cast<double>(platform::nowMs()));
   worker_->postBehind(
-      [account = account_.get(), body, stamp = nextWriteStamp()] {
-        return account->saveProfile(body, stamp);
+      [account = account_.get(), body, stamp = nextWriteStamp(), rider = user_.id] {
+        const std::optional<AccountUser> user = account->currentUser();  // others may have come first
+        return user && user->id == rider ? account->saveProfile(body, stamp) : ProfileSaveResult{};
       },
       [this, body, rider = user_.id](const std::optional<ProfileSaveResult>& result) {
         const bool taken = result && result->saved;

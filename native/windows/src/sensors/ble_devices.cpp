@@ -125,6 +125,9 @@ std::vector<DeviceView> Sensors::Impl::views() {
     pv::PrimaryCandidate candidate = device.candidate();
     candidate.trainer &= device.session.started;  // one that is asked for control may refuse
     row.use = pv::roleLabel(candidate, choice);
+    const bool givesPower = candidate.powerSource;
+    row.idle = candidate.connected && (givesPower || candidate.heartRate) &&
+               row.id != (givesPower ? choice.powerId : choice.heartRateId);
     row.wanted = device.wanted;
     rows.push_back(std::move(row));
   }

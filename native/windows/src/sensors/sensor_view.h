@@ -34,6 +34,7 @@ struct DeviceView {
   std::string control = {};  // a line about the link; empty unless connected
   int rssi = 0;
   std::string use = {};   // the device's role in words, empty unless connected
+  bool idle = false;      // connected, but the ride takes power or heart rate from another one
   bool wanted = false;    // the rider's own: connected again by itself at every start
   bool reachable = true;  // false for an ANT+ device without a stick: nobody waits for it
 };

@@ -105,7 +105,9 @@ void TrainerAndSensors::markUnused() {
         power ? now.ant.powerW && now.bluetooth.powerW : now.ant.heartRateBpm && now.bluetooth.heartRateBpm;
     const bool used = ant == (power ? now.antPower : now.antHeartRate);
     const bool steered = power && isTrainer(device) && ant == now.antControl;
-    if (both && !used) device.use = steered ? "Resistance" : unusedText(device);
+    if (!both || used) continue;
+    device.use = steered ? "Resistance" : unusedText(device);
+    device.idle = true;
   }
 }
 
@@ -122,7 +124,7 @@ void TrainerAndSensors::use(const std::string& id) {
   listedAt_ = -1;
   if (device == devices_.end() || device->status != LinkStatus::connected)
     return ant ? ant_.connect(id) : bluetooth_.connect(id);
-  if (!givesPower(*device) && !givesHeartRate(*device)) return;  // nothing is chosen between cadence sensors
+  if (!device->idle) return;
   AntSensors::First first = ant_.first();
   (givesPower(*device) ? first.power : first.heartRate) = ant ? id : "";
   ant_.setFirst(first);

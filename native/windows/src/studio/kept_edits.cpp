@@ -54,6 +54,7 @@ int countObjects(const std::string& draft) {
 // What the worker found out about a world.
 struct KeptEdits::Found {
   std::string error;
+  bool refused = false;  // the world is somebody else's
   int revision = 0;
   pv::Json published;
   std::optional<EditDoc> document;
@@ -115,6 +116,7 @@ void KeptEdits::askServer(const EditorWorld& world, const std::string& session, 
   } else if (!answer.ok()) {
     found.error = answer.message;
   } else if (!answer.body["canEdit"].asBool().value_or(false)) {
+    found.refused = !session.empty();
     found.error =
         session.empty() ? "Sign in to edit a world." : "Only the person who built this world can change it.";
   } else {
@@ -175,6 +177,7 @@ void KeptEdits::takeFromWhole(const EditorWorld& world, const std::string& sessi
 
 void KeptEdits::takeFound(Found found) {
   if (!found.error.empty()) {
+    if (found.refused) refused_.insert(rider_.sessionToken() + keyOf(world_));
     error_ = found.error;
     state_ = State::failed;
     return;
@@ -270,7 +273,9 @@ std::vector<KeptEdits::Draft> KeptEdits::listDrafts() const {
   }
   // Another rider can't open his world. Practice copies are nobody's.
   std::erase_if(drafts, [&](const Draft& draft) {
-    return !draft.rider.empty() && draft.rider != rider_.lastId() && !draft.key.starts_with("practice:");
+    const bool others = !draft.rider.empty() && draft.rider != rider_.lastId();
+    return (others && !draft.key.starts_with("practice:")) ||
+           refused_.contains(rider_.sessionToken() + draft.key);
   });
   return drafts;
 }

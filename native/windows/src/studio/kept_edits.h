@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <utility>
@@ -117,6 +118,7 @@ class KeptEdits {
   Then then_ = Then::stay;
   std::string status_, told_;
 
+  std::set<std::string> refused_;  // worlds that aren't his, by his session: their drafts aren't offered
   mutable std::map<std::string, std::pair<std::int64_t, Draft>> counted_;  // by file, and when it was written
 
   std::stop_source stop_;

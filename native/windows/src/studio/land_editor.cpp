@@ -47,6 +47,7 @@ void LandEditor::saveSoon() {
 }
 
 void LandEditor::setLight(const std::string& light) {
+  if (light == state_.light) return;
   state_.light = doc.light = light;
   saveSoon();
 }

@@ -66,7 +66,6 @@ void LandEditor::roadDown(float x, float y) {
     erasing_ = true;
     eraseRoadPoints(at);
   } else {
-    state_.roadMessage.clear();
     roadBase_.clear();
     roadStroke_ = tile::Path{at};
     if (roadPoints_.size() < 2) return;
@@ -126,12 +125,11 @@ void LandEditor::finishRoadStroke() {
 void LandEditor::roadUp() {
   roadDrag_ = false;
   if (roadStroke_) finishRoadStroke();
-  if (movingPoint_ >= 0 || erasing_) {
-    movingPoint_ = -1;
-    erasing_ = false;
-    commitRoad();
-  }
-  if (roadIs(roadUndo_.back())) {
+  const bool same = roadIs(roadUndo_.back());
+  if ((movingPoint_ >= 0 || erasing_) && !same) commitRoad();
+  movingPoint_ = -1;
+  erasing_ = false;
+  if (same) {
     roadUndo_.pop_back();
     updateUndoFlags();
   } else {
@@ -150,6 +148,7 @@ void LandEditor::eraseRoadPoints(pv::double2 at) {
 
 // The tile's document follows the points.
 void LandEditor::commitRoad() {
+  if (!state_.loop) state_.roadMessage.clear();  // it was about the loop
   refreshOverlays();
   updateUndoFlags();
   doc.road.points = tile::smoothRoad(roadPoints_, state_.loop, 10);
@@ -163,7 +162,6 @@ void LandEditor::changeRoad(tile::Path points, bool loop) {
   roadUndo_.push_back({roadPoints_, state_.loop});
   roadPoints_ = std::move(points);
   state_.loop = loop;
-  state_.roadMessage.clear();
   recordStep(Part::road);
   commitRoad();
 }

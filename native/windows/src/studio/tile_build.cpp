@@ -30,19 +30,23 @@ void TileStudioSession::buildTile() {
     state.buildMessage = "Sign in to build this tile.";
     return;
   }
-  if (!tiles::serverIdOf(editor.doc).starts_with("tl-"))
+  if (!tiles::serverIdOf(editor.doc).starts_with("tl-")) {
     editor.doc.extra =
         tile::withMember(editor.doc.extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
+    editor.saveAt = now_;
+  }
   editor.doc.light = state.light;
   editor.finishPress();
   state.buildSending = true;
   state.buildMessage.clear();
-  saveTile([this, id = editor.doc.id](bool saved) {
+  const auto written = [this, id = editor.doc.id](bool saved) {
     if (!saved) return buildFailed(id, "This land could not be saved on this PC.");
     if (!lands_.online()) return buildFailed(id, "The builder is not reachable from this PC.");
     if (editor.isOpen() && editor.doc.id == id) return sendBuild();
     state.buildSending = false;
-  });
+  };
+  // Only what was changed is newer than a copy on another PC.
+  hasChanges() ? saveTile(written) : lands_.write(editor.doc.id, written);
 }
 
 void TileStudioSession::sendBuild() {

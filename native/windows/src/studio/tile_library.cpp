@@ -63,6 +63,7 @@ void TileStudioSession::refreshList() {
 
 void TileStudioSession::forgetRider() {
   if (!started_) return;
+  state.message.clear();  // about his lands
   lands_.forgetRider();
   if (editor.isOpen() && !lands_.isHis(editor.doc)) closeTile();
   refreshList();

@@ -166,7 +166,9 @@ bool Ui::Impl::editKey(const KeyPress& press) {
         writeClipboard(edit.selected());
         if (press.key == 'X') edit.eraseSelection();
       } else if (press.key == 'V') {
-        insertText(readClipboardLine());
+        // A name is one line; of an announcement that was written elsewhere all lines count.
+        constexpr int leastForProse = 500;  // bytes
+        insertText(editOptions.limit < leastForProse ? readClipboardLine() : readClipboardFlat());
         return true;
       }
   }

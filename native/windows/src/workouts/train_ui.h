@@ -24,6 +24,7 @@ struct TrainUi {
 };
 
 void showImportedWorkout(Ui& ui, const std::string& id);
+void showPlanInstead(Ui& ui, const std::string& id);  // where the sheet of another one is open
 
 void leaveTraining(Ui& ui, Ui::Impl& impl);  // to the start page; the lists begin at their top again
 

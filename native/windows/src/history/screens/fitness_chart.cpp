@@ -265,10 +265,11 @@ void drawControls(Ui& ui, Ui::Impl& impl, const RideLog& log, int& range) {
   const float x = impl.width - (64 + 168 + 360) * s;
   heartRateSetting(ui, impl, log.maxHrAutomatic ? "MAX HEART RATE (HIGHEST SEEN)" : "MAX HEART RATE", "maxhr",
                    log.calendarMaxHr, x);
+  heartRateSetting(ui, impl, "RESTING HEART RATE", "resthr", log.calendarRestHr, x + 360 * s);
+  // Last, since it goes with its click: the next Enter is not for another setting.
   if (!log.maxHrAutomatic &&
       impl.button("Automatic", {x + 178 * s, impl.height - 80 * s, 120 * s, 40 * s}, ButtonStyle::Quiet))
     ui.post({.kind = Action::Workout, .text = "maxhr", .value = 0});
-  heartRateSetting(ui, impl, "RESTING HEART RATE", "resthr", log.calendarRestHr, x + 360 * s);
 }
 
 }  // namespace

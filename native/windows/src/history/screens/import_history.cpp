@@ -5,6 +5,7 @@
 #include "history/screens/training_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
@@ -58,7 +59,8 @@ int buttons(Ui::Impl& impl, const UiRect& panel, const char* first, ButtonStyle 
 
 // --- nothing runs: what can be chosen ---
 
-void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& sheet, Column& column) {
+void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, bool signedIn, ImportSheet& sheet,
+              Column& column) {
   const float s = impl.scale, right = column.x + column.width;
   if (import.rideCount < 1) return;
   if (!sheet.confirmsRemoval) {
@@ -67,24 +69,29 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& she
                                   sizeText(import.bytesOnDisk) + " on this PC",
                               {.size = 16 * s, .maxWidth = column.width - 296 * s}),
                     column.x, button.y + button.h / 2, ink);
-    if (impl.button("Remove all imported rides", button, ButtonStyle::Quiet)) sheet.confirmsRemoval = true;
+    if (impl.button("Remove all imported rides", button, ButtonStyle::Quiet) && !isDoubled(impl))
+      sheet.confirmsRemoval = true;
     return;
   }
   const float room = column.width - 320 * s;
   impl.paragraph(
-      "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides from " +
+      (signedIn
+           ? "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides "
+             "from "
+           : "They leave this PC. What is in an account stays there. Rides Pelvantir saved and rides from ") +
           std::string(trainingLogName) + " are not touched.",
       column.x, column.y, room, 14 * s, accent);
   // First in the order of the keys, so that a second Enter removes nothing.
   if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))
     sheet.confirmsRemoval = false;
-  if (impl.button("Remove them", {right - 308 * s, column.y, 152 * s, 42 * s}, ButtonStyle::Quiet)) {
+  if (impl.button("Remove them", {right - 308 * s, column.y, 152 * s, 42 * s}, ButtonStyle::Quiet) &&
+      !isDoubled(impl)) {
     command(ui, "import-remove-all");
     sheet.confirmsRemoval = false;
   }
 }
 
-void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& sheet) {
+void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, bool signedIn, ImportSheet& sheet) {
   const Dialog dialog = dialogFrame(impl, "Import ride history", 900, 700, {.inset = 40, .titleSize = 30});
   const Colour quiet = faded(ink, 0.65f);
   Column column{impl, dialog.content.x, dialog.content.y, dialog.content.w};
@@ -117,7 +124,7 @@ void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet&
       15, secondaryText, 10);
   if (!import.message.empty()) column.text(import.message, 15, accent, 8);
   const int clicked = buttons(impl, dialog.panel, "Choose files…", ButtonStyle::Primary, "Close");
-  drawKept(ui, impl, import, sheet, column);
+  drawKept(ui, impl, import, signedIn, sheet, column);
   if (clicked == 0) command(ui, "import-choose");
   if (clicked == 1) ui.leaveSheet();
 }
@@ -244,7 +251,7 @@ void drawImportHistory(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const History& history = *frame.history;
   switch (history.importView.state) {
     case ImportState::Idle:
-      drawChoosing(ui, impl, history.importView, impl.state<ImportSheet>());
+      drawChoosing(ui, impl, history.importView, frame.rider->signedIn, impl.state<ImportSheet>());
       break;
     case ImportState::Running:
       drawReading(ui, impl, history.importView);

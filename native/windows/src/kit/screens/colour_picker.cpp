@@ -68,6 +68,9 @@ std::int32_t hexField(Ui::Impl& impl, ColourPicker& state, std::int32_t colour, 
     state.hex = colour < 0 ? "" : pv::look::formatHexColour(colour);
     state.hexOf = colour;
   }
+  // A press on field or strip takes no focus, but the rider has done with typing.
+  if (typing && impl.pointerPressed && !contains(box, impl.pressX, impl.pressY))
+    impl.typingEnded = &state.hex;
   impl.textField("HEX", &state.hex, box, {.limit = 16});
   if (!typing) return -1;
   state.hexOf = -2;

@@ -87,14 +87,15 @@ bool editWords(KitPanel& panel, std::size_t mark, float y) {
   return false;
 }
 
+// Also the place where the line is already: the rider turns to show it.
 void choosePlace(KitPanel& panel, std::size_t mark, const std::vector<const GarmentSlot*>& slots, float& y) {
   std::vector<std::string_view> titles;
-  int chosen = -1;
+  std::vector<bool> chosen;
   for (const GarmentSlot* const slot : slots) {
-    if (slot->id == panel.kit.design.marks[mark].slot) chosen = static_cast<int>(titles.size());
+    chosen.push_back(slot->id == panel.kit.design.marks[mark].slot);
     titles.push_back(slot->title);
   }
-  const int clicked = chips(panel.impl, panel.area.x, y, panel.area.w, titles, chosen, &y);
+  const int clicked = toggleChips(panel.impl, panel.area.x, y, panel.area.w, titles, chosen, &y);
   if (clicked < 0) return;
   const std::string& slot = slots[static_cast<std::size_t>(clicked)]->id;
   change(panel, mark, &KitMark::slot, slot);

@@ -82,7 +82,9 @@ void drawJoinByInvitation(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (const std::string pasted = pv::trimText(impl.readClipboardFlat()); !pasted.empty())
       text = pv::truncateBytes(pasted, longestField);
   impl.label("Ctrl + V pastes", box.x + 280 * s, box.y + 82 * s, {.size = 15 * s}, faded(ink, 0.5f));
-  const std::string token = pv::trimText(text);
+  const std::size_t link = text.find("http");  // in a whole message
+  const std::string token =
+      link == text.npos ? pv::trimText(text) : text.substr(link, text.find(' ', link) - link);
   const ButtonOptions ready{.enabled = token.size() >= shortest, .entered = entered};
   if (socialFooter(ui, impl, dialog.panel, communityOf(frame),
                    {"Join", "Joining…", ButtonStyle::Primary, ready}))

@@ -77,7 +77,9 @@ void drawInvitation(Column& column) {
     return;
   }
   const TextEntry& text = impl.text(link, {.size = 15 * s, .maxWidth = column.width - 32 * s, .wrap = true});
-  impl.fillRoundRect({column.x, column.y, column.width, text.height + 24 * s}, 10 * s, fieldColour);
+  const UiRect box{column.x, column.y, column.width, text.height + 24 * s};
+  impl.fillRoundRect(box, 10 * s, fieldColour);
+  impl.skipFocus(box);  // of the button that made it, or the next Enter would make a member an administrator
   impl.drawText(text, column.x + 16 * s, column.y + 12 * s, ink);
   column.y += text.height + 34 * s;
   column.text("Copied to the clipboard. It works for 25 riders and 7 days, and is shown only this once.", 14,

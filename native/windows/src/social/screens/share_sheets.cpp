@@ -90,16 +90,16 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const OpenedShare& opened, const Dialog
   const auto actionFor = [&](const char* command) {
     return UiAction{.kind = Action::Share, .text = command, .text2 = opened.id, .text3 = opened.groupId};
   };
-  float next = x + 272 * s;
   if (opened.kept && opened.item.kind != "route") {
     const char* where = opened.item.kind == "program" ? "In your plans" : "In your workouts";
     impl.drawMiddle(impl.text(where, {.size = 17 * s}), x, y + 27 * s, faded(ink, 0.75f));
-    next = x + 220 * s;
   } else if (impl.button(keepLabel(opened), {x, y, 260 * s, 54 * s}, ButtonStyle::Primary)) {
     if (!opened.busy) ui.post(actionFor("shared-keep"));
   }
+  // Before the way out of the group: once the thing is kept, a second Enter is for this one.
+  if (closeButton(impl, dialog.panel, "Close", 140, 54, 86)) return;
   if (opened.mayRemove &&
-      impl.button("Remove from this group", {next, y, 260 * s, 54 * s}, ButtonStyle::Secondary) &&
+      impl.button("Remove from this group", {x + 272 * s, y, 260 * s, 54 * s}, ButtonStyle::Secondary) &&
       !opened.busy)
     askAndClose(ui, actionFor("shared-remove"));
 }
@@ -195,7 +195,6 @@ void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                {.size = 15 * s, .maxWidth = width}, faded(ink, 0.6f));
   impl.label(opened.message, x, bottom - 124 * s, {.size = 15 * s, .maxWidth = width}, accent);
   drawButtons(ui, impl, opened, dialog);
-  closeButton(impl, panel, "Close", 140, 54, 86);
 }
 
 }  // namespace pvw

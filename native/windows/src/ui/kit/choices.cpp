@@ -80,9 +80,12 @@ int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std:
 }
 
 int toggleChips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
-                const std::vector<bool>& on) {
-  return wrappedChips(impl, x, y, maxWidth, labels, 16, 38,
-                      [&](int i) { return on[static_cast<std::size_t>(i)]; });
+                const std::vector<bool>& on, float* bottom) {
+  constexpr float height = 38;
+  const int clicked = wrappedChips(impl, x, y, maxWidth, labels, 16, height,
+                                   [&](int i) { return on[static_cast<std::size_t>(i)]; });
+  if (bottom) *bottom = y + height * impl.scale;
+  return clicked;
 }
 
 int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::string_view value,

@@ -26,7 +26,7 @@ int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std:
 
 // The same where each is on or off for itself. Answers the clicked one.
 int toggleChips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
-                const std::vector<bool>& on);
+                const std::vector<bool>& on, float* bottom = nullptr);
 
 // "−  value  +", right-aligned in the rectangle, with the label at its left. Answers -1, 0 or 1.
 int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::string_view value,

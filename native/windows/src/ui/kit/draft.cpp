@@ -22,11 +22,12 @@ bool discardQuestion(Ui& ui, std::string_view question, float x, float y) {
   if (!quits && impl.asked != discard) return false;
   const float s = impl.scale, h = 54 * s;
   impl.label(question, x, y + 14 * s, {.size = 20 * s, .weight = 600}, accent);
-  if (impl.button("Discard", {x + 260 * s, y, 170 * s, h}, ButtonStyle::Secondary)) {
+  // First in the order of the keys, where "Cancel" was: a second Enter discards nothing.
+  if (impl.button("Keep editing", {x + 442 * s, y, 190 * s, h}, ButtonStyle::Primary)) {
+    impl.asked = {};
+  } else if (impl.button("Discard", {x + 260 * s, y, 170 * s, h}, ButtonStyle::Secondary)) {
     ui.popSheet();
     if (quits) ui.post(Action::Quit);
-  } else if (impl.button("Keep editing", {x + 442 * s, y, 190 * s, h}, ButtonStyle::Primary)) {
-    impl.asked = {};
   }
   return true;
 }

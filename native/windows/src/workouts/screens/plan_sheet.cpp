@@ -4,6 +4,7 @@
 #include "rider/share_to_groups.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
+#include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
@@ -49,13 +50,15 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   float titleEnd = right - 270 * s;
   if (plan.own) {
     titleEnd = right - 130 * s;
-    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet))
+    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet) &&
+        !isDoubled(impl))
       clicked = Top::Edit;
   } else if (plan.kept) {
     impl.label("In your plans", right, y + 10 * s, {.size = 16 * s, .weight = 600}, faded(ink, 0.75f),
                Align::Right);
   } else if (impl.button("Keep in my plans", {right - 250 * s, y + 2 * s, 250 * s, 38 * s},
-                         ButtonStyle::Quiet)) {
+                         ButtonStyle::Quiet) &&
+             !isDoubled(impl)) {
     clicked = Top::Keep;
   }
   impl.label(plan.title, x, y, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
@@ -67,12 +70,7 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   impl.label(sizeLine(workouts, plan), x, y, {.size = 15 * s, .maxWidth = width}, faded(ink, 0.7f));
   y += 28 * s;
   if (plan.about.empty()) return y;
-  const TextEntry& about = impl.text(plan.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
-  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
-  const float height = std::min(whole, 132 * s);
-  const ScrollView view(impl, impl.state<PlanSheetState>().about, whole, {x, y, width + 14 * s, height});
-  impl.drawText(about, x, view.top(), faded(ink, 0.85f));
-  return y + height + 14 * s;
+  return drawAbout(impl, plan.about, impl.state<PlanSheetState>().about, {x, y, width, 132 * s}) + 14 * s;
 }
 
 // Where the rider stands. Answers the workout to open.
@@ -83,7 +81,8 @@ const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const Workouts& workouts, c
   if (!plan.following) {
     impl.label("Day 1 is the day you start. Rest days are the days without a ride.", box.x + 20 * s,
                box.y + 42 * s, {.size = 17 * s, .maxWidth = box.w - 330 * s}, faded(ink, 0.8f));
-    if (impl.button("Start this plan today", {right - 270 * s, y, 270 * s, 48 * s}, ButtonStyle::Primary))
+    if (impl.button("Start this plan today", {right - 270 * s, y, 270 * s, 48 * s}, ButtonStyle::Primary) &&
+        !isDoubled(impl))
       postWorkout(ui, "plan-start", plan.id);
     return nullptr;
   }
@@ -97,7 +96,8 @@ const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const Workouts& workouts, c
   const bool open = today && impl.button("Open today's workout", {last.x - 262 * s, y, 250 * s, 48 * s},
                                          ButtonStyle::Primary);
   if (impl.button(plan.finished ? "Start it again today" : "Stop following this plan", last,
-                  ButtonStyle::Secondary))
+                  ButtonStyle::Secondary) &&
+      !isDoubled(impl))
     postWorkout(ui, plan.finished ? "plan-start" : "plan-stop", plan.id);
   return open ? today : nullptr;
 }
@@ -161,11 +161,12 @@ void drawFooter(Ui& ui, Ui::Impl& impl, const PlanRow& plan, bool share, float x
     fittedLabel(impl, "Delete it? If you shared it, it is withdrawn from those groups too.", x, y + 16 * s,
                 {.size = 16 * s, .maxWidth = width - 560 * s}, accent);
     const UiRect keep{close.x - 166 * s, y, 150 * s, h};
+    // First in the order of the keys, where the question came from: a second Enter deletes nothing.
+    if (impl.button("Keep it", keep, ButtonStyle::Secondary)) impl.asked = {};
     if (impl.button("Delete plan", {keep.x - 232 * s, y, 220 * s, h}, ButtonStyle::Primary)) {
       postWorkout(ui, "pg-delete", plan.id);
       return ui.popSheet();
     }
-    if (impl.button("Keep it", keep, ButtonStyle::Secondary)) impl.asked = {};
   }
   if (impl.button("Close", close, ButtonStyle::Secondary)) ui.popSheet();
 }
@@ -177,6 +178,10 @@ void openPlan(Ui& ui, std::string_view id) {
   state = {};
   state.id = id;
   ui.openSheet(Sheet::PlanDetail);
+}
+
+void showPlanInstead(Ui& ui, const std::string& id) {
+  ui.impl->state<PlanSheetState>().id = id;
 }
 
 void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

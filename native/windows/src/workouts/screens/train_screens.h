@@ -15,6 +15,8 @@ const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id);  /
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row);
 void openWorkout(Ui& ui, std::string_view id);
 void openPlan(Ui& ui, std::string_view id);
+// What its author wrote, scrolled when it is longer than the room. Answers the y below it.
+float drawAbout(Ui::Impl& impl, const std::string& text, ScrollState& scrolled, const UiRect& room);
 
 enum class EditAs { Itself, Copy };
 // Null, or one that can't be read: a new workout or plan.

@@ -237,7 +237,8 @@ void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float t
     if (impl.button("+  " + pv::blockKindName(kind), button, ButtonStyle::Secondary)) added = kind;
   }
   act(impl, draft, click);
-  draft.clicked = {click.does, std::min(click.index, count(draft) - 1)};
+  const int moved = (click.does == ListClick::Down) - (click.does == ListClick::Up);
+  draft.clicked = {click.does, std::min(std::max(click.index + moved, 0), count(draft) - 1)};
   if (added) add(impl, draft, *added);
   draft.added = added;
 }

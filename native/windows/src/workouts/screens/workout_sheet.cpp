@@ -41,6 +41,16 @@ void showImportedWorkout(Ui& ui, const std::string& id) {
   ui.impl->state<TrainUi>().toShow = id;
 }
 
+float drawAbout(Ui::Impl& impl, const std::string& text, ScrollState& scrolled, const UiRect& room) {
+  const float s = impl.scale;
+  const TextEntry& about = impl.text(text, {.size = 16 * s, .maxWidth = room.w, .wrap = true});
+  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
+  const float height = std::min(whole, room.h);
+  const ScrollView view(impl, scrolled, whole, {room.x, room.y, room.w + 14 * s, height});
+  impl.drawText(about, room.x, view.top(), faded(ink, 0.85f));
+  return room.y + height;
+}
+
 void openWorkout(Ui& ui, std::string_view id) {
   showTrainItem(ui, Sheet::Workout, id);
 }
@@ -97,19 +107,14 @@ float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, bool share, cons
   return right - 10 * s;
 }
 
-float drawAbout(Ui::Impl& impl, const WorkoutRow& workout, float x, float y, float width) {
+float drawWords(Ui::Impl& impl, const WorkoutRow& workout, float x, float y, float width) {
   const float s = impl.scale, room = (workout.source == 0 ? 66 : 188) * s;
   if (!workout.author.empty()) {
     impl.label("by " + workout.author, x, y, {.size = 17 * s, .maxWidth = width}, secondaryText);
     y += 28 * s;
   }
   if (workout.about.empty()) return y;
-  const TextEntry& about = impl.text(workout.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
-  const float whole = about.height + 4 * s;  // with the tails of the last line's letters
-  const float height = std::min(whole, room);
-  const ScrollView view(impl, impl.state<TrainUi>().about, whole, {x, y, width + 14 * s, height});
-  impl.drawText(about, x, view.top(), faded(ink, 0.85f));
-  return y + height + 12 * s;
+  return drawAbout(impl, workout.about, impl.state<TrainUi>().about, {x, y, width, room}) + 12 * s;
 }
 
 void drawFigures(Ui::Impl& impl, const WorkoutRow& workout, double ftp, float x, float y) {
@@ -189,7 +194,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float titleEnd =
       drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
   impl.label(workout->title, x, top, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
-  float y = drawAbout(impl, *workout, x, top + 44 * s, width);
+  float y = drawWords(impl, *workout, x, top + 44 * s, width);
   drawFigures(impl, *workout, frame.rider->ftpW, x, y);
   workoutChart(impl, {x, y + 74 * s, width, 96 * s}, workout->bars);
   y += 182 * s;
@@ -213,10 +218,11 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (above == Top::Edit)
     return openWorkoutEditor(ui, frame, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
   if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);
-  if (above == Top::Keep) impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
+  if (above == Top::Keep && !isDoubled(impl))
+    impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
   if (below == Bottom::Delete) return ui.openSheet(Sheet::DeleteWorkout);
   if (below == Bottom::Close) return ui.popSheet();
-  if (below != Bottom::Ride) return;
+  if (below != Bottom::Ride || isDoubled(impl)) return;
   ui.post({.kind = Action::SelectWorkout, .text = workout->id});
   leaveTraining(ui, impl);
 }
