@@ -90,7 +90,7 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     choices.row(joined->room.title,
                 joined->stageJoin()  ? "The stage of this tour, with its own field of simulated riders."
                 : joined->raceJoin() ? "The race's own room: only riders of your category are in it."
-                                     : "This ride's own room: only its group is in it.",
+                                     : "This ride's own room: only those who join it are in it.",
                 true);
   const bool open = !ownRoad && frame.choice->openToOthers();
   const char* seen = room.signedIn ? "Anyone riding this world can see you."
