@@ -6,6 +6,7 @@
 #include "platform/clock_by_hand.h"
 #include "program/captures/sample_rider.h"
 #include "social/races.h"
+#include "social/sample_social.h"
 #include "social/social_ui.h"
 #include "standin/standin.h"
 #include "ui/ui_numbers.h"
@@ -79,6 +80,30 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
   EXPECT_FALSE(ada.reads("Join the race"));
+}
+
+// The answer came between the two clicks, and the second one withdrew her.
+TEST(social_races, aDoubleClickEntersAndStaysIn) {
+  support::Communities ada;
+  pvw::fillSampleSocial(ada.hub, "race");
+  pvw::signInSample(ada.account);
+  pvw::SocialRaces& races = ada.hub.state.races;
+  races.openId = "race-2";
+  ada.screen.frame.community = &ada.hub.state;
+  ada.screen.whose = &ada.account;
+  ada.screen.ui.openSheet(pvw::Sheet::RaceDetail);
+  ada.screen.draw();
+  const auto clicked = [&](const char* label) {
+    ada.screen.click(label);
+    const std::vector<pvw::UiAction> actions = ada.screen.ui.takeActions();
+    return actions.empty() ? "" : actions.back().text;
+  };
+  EXPECT_EQ(clicked("Enter category B"), "enter");
+  races.list.at(1).entered = "B";
+  ada.screen.draw();
+  EXPECT_EQ(clicked("Withdraw"), "");
+  ada.screen.draw(1);
+  EXPECT_EQ(clicked("Withdraw"), "withdraw");
 }
 
 // Each set off by the clock of his own PC, and who was early won.

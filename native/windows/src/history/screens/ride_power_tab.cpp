@@ -26,7 +26,7 @@ float drawSweetSpot(Ui::Impl& impl, const RideDetail& detail, const UiRect& colu
   const double ftp = ftpOf(detail), seconds = detail.metrics.sweetSpotS, moving = detail.metrics.movingS;
   impl.label(pv::formatString("Sweet spot (%.0f–%.0f W)", 0.84 * ftp, 0.97 * ftp), column.x + 18 * s, y,
              {.size = 16 * s}, faded(ink, 0.75f));
-  impl.label(pv::clockText(seconds), right - 64 * s, y, {.size = 16 * s, .weight = 600}, ink, Align::Right);
+  impl.label(pv::clockText(seconds), right - 54 * s, y, {.size = 16 * s, .weight = 600}, ink, Align::Right);
   impl.label(wholeText(moving > 0 ? seconds / moving * 100 : 0) + "%", right, y, {.size = 15 * s},
              faded(ink, 0.6f), Align::Right);
   return y + 32 * s;

@@ -83,8 +83,14 @@ void drawFollowed(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan,
   impl.strokeInside(rect, 16 * s, faded(accent, 0.30f), std::max(s, 1.0f));
   impl.sectionLabel("YOUR PLAN", rect.x + 20 * s, rect.y + 26 * s, accent);
   const float room = rect.w - 520 * s;
-  impl.label(joinDots({plan.title, plan.status}, "  ·  "), rect.x + 20 * s, rect.y + 36 * s,
-             {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
+  // A long title is cut, not the day.
+  const std::string status = "  ·  " + plan.status;
+  TextStyle style{.size = 20 * s, .weight = 600};
+  const float statusWidth = impl.text(status, style).width;
+  style.maxWidth = room - statusWidth;
+  const float title = impl.label(plan.title, rect.x + 20 * s, rect.y + 36 * s, style, ink);
+  style.maxWidth = 0;
+  impl.label(status, rect.x + 20 * s + title, rect.y + 36 * s, style, ink);
   impl.label(plan.todayText, rect.x + 20 * s, rect.y + 68 * s, {.size = 16 * s, .maxWidth = room},
              faded(ink, 0.85f));
 

@@ -250,7 +250,8 @@ void drawAction(Column& column, const UiRect& rect) {
     if (column.allowed(category)) focusFirst(impl);
     const std::string label =
         busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
-    if (!impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}))
+    if (!impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}) ||
+        isDoubled(impl))
       return;
     if (column.frame.account.signedIn) return postRace(ui, "enter", race.id);
     // The account's numbers may put the rider into another category: he looks first.
@@ -263,7 +264,8 @@ void drawAction(Column& column, const UiRect& rect) {
     return postRace(ui, "join", race.id);
   }
   if (column.now < race.startsAt &&
-      impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy)
+      impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy &&
+      !isDoubled(impl))
     postRace(ui, "withdraw", race.id);
 }
 
