@@ -158,7 +158,7 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   float3 n = normalize(i.normal);
   float4 blurred = photo;
   if (!low && (evening > 0 || (!PLAIN && f.n.on.y > 0))) {
-    blurred = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 4);
+    blurred = lerp(photo, tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 4), untilPlainNight());
   }
   if (!low) {
     float3 mean = unpremultiply(blurred);

@@ -147,7 +147,7 @@ float4 plantColour(PlantOut i, float least) {
   } else {
     float evening = afterSunset();
     float4 blurred = px;
-    if (evening > 0 || (!PLAIN && f.n.on.y > 0)) blurred = tSheet.SampleBias(sClamp, i.uv, 3);
+    if (evening > 0 || (!PLAIN && f.n.on.y > 0)) blurred = lerp(px, tSheet.SampleBias(sClamp, i.uv, 3), untilPlainNight());
     float3 around = blurred.rgb / max(blurred.a, 0.05);
     c = alikeWithoutSun(c, around * around, 0.10);
     // Too little light is left to have a dark side.

@@ -8,6 +8,8 @@ float lowSun() {
 }
 // Once the sun is down the sky's light is all there is, and eyes open to it.
 float afterSunset() { return lowSun() * saturate(1 - 3 * luminance(f.sunColor.rgb)); }
+// Plain nights do without some of what an evening has. It goes bit by bit, not from one picture to the next.
+float untilPlainNight() { return PLAIN ? saturate(8 * afterSunset()) : 1; }
 // The hour in which all light is gold, 1 at its best: no day's noon has any of it.
 float goldenHour() { return f.n.on.x > 0.5 ? smoothstep(0.27, 0.17, f.n.sun.y) * (lowSun() - afterSunset()) : 0; }
 float3 lowSunWhite() { return lerp(1, float3(1.06, 1.01, 0.94), lowSun() - afterSunset()); }
@@ -215,5 +217,6 @@ float3 roadSheen(float3 n, float3 world) {
   // A dusky road is grey, and warm only where it leads towards the sunset.
   float3 grey = luminance(sky) * lerp(1, float3(0.90, 0.98, 1.16), late);
   sky = lerp(grey, sky, lerp(0.7, 0.4 * smoothstep(0.5, 1, sunward(r)), late));
-  return lerp(0.05, lerp(0.30, 0.22, late), max(max(0.4 * lowSun(), late), f.n.on.y)) * flat * flat * flat * flat * flat * sky;
+  float much = lerp(0.05, lerp(0.30, 0.22, late), max(max(0.4 * lowSun(), late), f.n.on.y)) * untilPlainNight();
+  return much * flat * flat * flat * flat * flat * sky;
 }
