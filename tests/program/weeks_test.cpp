@@ -1,6 +1,7 @@
 // A rider rides for weeks: he follows plans, rides what they have for today or something else, starts the program anew,
 // flies to the other side of the world. What the program says of his days must be true each morning and after each ride.
 #include <chrono>
+#include <cmath>
 #include <cstdlib>
 #include <ctime>
 #include <map>
@@ -12,16 +13,19 @@
 #include "platform/keys.h"
 #include "program/world_change.h"
 #include "program_driver.h"
+#include "pv/rides/store.h"
 #include "pv/route/road_library.h"
 #include "pv/training/plan_library.h"
 #include "sensors/scripted_sensors.h"
+#include "shared/ride_files.h"
 #include "ui/ui_numbers.h"
 
 namespace {
 
 using pv::formatString;
 
-constexpr const char* trainer = R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220}]})";
+constexpr const char* trainer = R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":%d}]})";
+constexpr int efforts[] = {180, 220, 260};  // watts
 constexpr const char* zones[] = {"UTC", "Europe/Berlin", "America/St_Johns", "Pacific/Kiritimati",
                                  "Pacific/Pago_Pago"};
 // Days before a leap day, a year's end and both changes of the clock.
@@ -51,6 +55,7 @@ class Weeks {
   explicit Weeks(unsigned seed) : random_(seed) {
     liveIn(zones[pick(std::size(zones))]);
     clock_.pass(static_cast<double>(pick(86400)));
+    beganMs_ = platform::nowMs();
     road_ = pv::importRouteFile(pvw::routesFolder(), support::fixture("hill.gpx"), 0).id;
     start();
   }
@@ -76,7 +81,13 @@ class Weeks {
  private:
   struct Ridden {
     std::int64_t beganMs = 0;
-    double seconds = 0;  // as saved
+    double seconds = 0;
+    int watts = 0;    // 0: somewhere else, by heart rate
+    double ftpW = 0;  // 0: he hadn't chosen one yet
+  };
+  struct Followed {
+    const pv::Program* plan;
+    std::chrono::sys_days since;
   };
 
   std::size_t pick(std::size_t count) { return random_() % count; }
@@ -86,7 +97,7 @@ class Weeks {
     constexpr double turn = 0.25;
     for (double t = 0; t < seconds; t += turn) {
       clock_.pass(turn);
-      near_.pass(turn);
+      near_->pass(turn);
       program_->turn();
     }
   }
@@ -104,35 +115,106 @@ class Weeks {
 
   void changeSomething() {
     const pv::Program& plan = pv::libraryPlans()[pick(pv::libraryPlans().size())];
-    const auto follow = [&](const char* command) {
-      trail_ += formatString(" %s %s,", command, plan.title.c_str());
-      app().ui.post({.kind = pvw::Action::Workout, .text = command, .text2 = plan.id});
+    const auto tell = [&](const char* command, const std::string& id) {
+      trail_ += formatString(" %s %s,", command, id.c_str());
+      app().ui.post({.kind = pvw::Action::Workout, .text = command, .text2 = id});
       pass(1);
     };
-    const std::size_t what = pick(20);
+    const std::size_t what = pick(24);
     if (what < 2 || (followed_.empty() && what < 12)) {
       // The next plan takes the place of those that are done.
-      std::erase_if(followed_, [&](const auto& one) { return dayIn(*one.first) > one.first->lastDay(); });
-      follow("plan-start");
-      followed_[&plan] = today();
+      std::erase_if(followed_,
+                    [&](const auto& one) { return dayIn(one.second) > one.second.plan->lastDay(); });
+      tell("plan-start", plan.id);
+      followed_[plan.id] = {&plan, today()};
     } else if (what == 12) {
-      follow("plan-stop");
-      followed_.erase(&plan);
+      tell("plan-stop", plan.id);
+      followed_.erase(plan.id);
     } else if (what < 15) {
-      trail_ += " other FTP,";
       app().rider.stepFtp(pick(2) == 0 ? 3 : -3);
       app().rider.numbersChosen();
+      ftpW_ = app().rider.ftpW();
+      trail_ += formatString(" FTP %.0f,", ftpW_);
+      for (Ridden& ride : rides_)
+        if (ride.ftpW == 0) ride.ftpW = ftpW_;
     } else if (what < 17) {
-      program_.reset();
-      if (what == 15) liveIn(zones[pick(std::size(zones))]);
-      trail_ += formatString(" start anew in %s,", std::getenv("TZ"));
-      start();
+      startAnew(what == 15);
+    } else if (what == 17) {
+      keepPlan(plan, tell);
+    } else if (what == 18) {
+      importHistory();
+    } else if (what == 19 && !rides_.empty()) {
+      importOwnRide();
     }
   }
-
-  int dayIn(const pv::Program& plan) const {
-    return static_cast<int>((today() - followed_.at(&plan)).count()) + 1;
+  void startAnew(bool elsewhere) {
+    program_.reset();
+    if (elsewhere) liveIn(zones[pick(std::size(zones))]);
+    trail_ += formatString(" start anew in %s,", std::getenv("TZ"));
+    start();
   }
+
+  // Who keeps the plan that he follows goes on with his own; when he deletes that one he follows none.
+  template <typename Tell>
+  void keepPlan(const pv::Program& plan, Tell tell) {
+    const auto own = [&] {
+      const auto& rows = workouts().planShelf.planRows;
+      const auto row =
+          std::ranges::find_if(rows, [&](const auto& one) { return one.own && one.title == plan.title; });
+      return row == rows.end() ? "" : row->id;
+    };
+    if (const std::string kept = own(); !kept.empty()) {
+      tell("pg-delete", kept);
+      followed_.erase(kept);
+      return;
+    }
+    tell("pg-keep", plan.id);
+    ASSERT_NE(own(), "") << trail_;
+    if (!followed_.contains(plan.id)) return;
+    followed_[own()] = followed_.at(plan.id);
+    followed_.erase(plan.id);
+  }
+
+  // Rides from before he had the program, each file perhaps a second time.
+  void importHistory() {
+    constexpr std::int64_t day = 86'400'000;
+    const std::size_t first = pick(6);
+    trail_ += formatString(" import from %zu on,", first);
+    std::vector<tools::ArchiveFile> files;
+    for (std::size_t i = first; i < first + 3; ++i) {
+      const std::int64_t beganMs = beganMs_ - static_cast<std::int64_t>(1 + 3 * i) * day;
+      const int seconds = 600 + 60 * static_cast<int>(i);
+      files.push_back(
+          {std::to_string(i) + ".tcx",
+           tools::bytesOf(tools::tcxRide({static_cast<double>(beganMs) / 1000, seconds, false}, "Biking"))});
+      if (std::ranges::find(rides_, beganMs, &Ridden::beganMs) != rides_.end()) continue;
+      rides_.push_back({beganMs, static_cast<double>(seconds)});
+    }
+    read("export.zip", tools::zipArchive(files));
+  }
+  // It is there already.
+  void importOwnRide() {
+    const pv::RideStore store(pv::joinPath(platform::dataFolder(), "activities"));
+    const std::vector<pv::Json> saved = store.list();
+    if (saved.empty()) return;
+    trail_ += " import an own ride,";
+    const std::optional<pv::Bytes> fit = store.loadFit(pv::jsonStringOr(saved[pick(saved.size())]["id"], ""));
+    ASSERT_TRUE(fit) << trail_;
+    read("own.fit", *fit);
+  }
+  void read(const char* name, const pv::Bytes& bytes) {
+    const std::string file = home_.file(name);
+    ASSERT_TRUE(pv::writeFile(file, bytes.data(), bytes.size()));
+    program_->drop({file});
+    const pvw::ImportView& view = app().services.history.importView;
+    ASSERT_TRUE(program_->until([&] { return view.state == pvw::ImportState::Done; })) << trail_;
+    EXPECT_EQ(view.failureCount, 0) << trail_;
+    program_->key(platform::keyEscape);
+    pass(1);
+    EXPECT_TRUE(app().ui.sheets.empty()) << trail_;
+  }
+
+  int dayIn(const Followed& one) const { return static_cast<int>((today() - one.since).count()) + 1; }
 
   std::string thisWeek() const {
     if (rides_.empty()) return "";
@@ -147,11 +229,11 @@ class Weeks {
     SCOPED_TRACE(when + trail_);
     std::string planned;  // the plan that has a workout for today
     chosen_.clear();
-    for (const pv::Program& plan : pv::libraryPlans()) {
-      const pvw::PlanRow& row = *std::ranges::find(workouts().planShelf.planRows, plan.id, &pvw::PlanRow::id);
-      ASSERT_EQ(row.following, followed_.contains(&plan)) << plan.title;
+    for (const pvw::PlanRow& row : workouts().planShelf.planRows) {
+      ASSERT_EQ(row.following, followed_.contains(row.id)) << row.title;
       if (!row.following) continue;
-      const int day = dayIn(plan);
+      const pv::Program& plan = *followed_.at(row.id).plan;
+      const int day = dayIn(followed_.at(row.id));
       ASSERT_EQ(row.status, day > plan.lastDay()
                                 ? "You have finished this plan."
                                 : formatString("Day %d of %d · week %d", day, plan.lastDay(), (day + 6) / 7));
@@ -171,25 +253,74 @@ class Weeks {
     };
     ASSERT_TRUE(comes([&] { return history.log.rideRows.size() == rides_.size(); }))
         << history.log.rideRows.size() << " of " << rides_.size() << " rides";
-    if (!rides_.empty()) rides_.back().seconds = history.log.rideRows.front().durationS;
+    checkLog(history.log);
     EXPECT_TRUE(comes([&] { return history.fitnessLine().ends_with(thisWeek()); }))
         << history.fitnessLine() << ", not " << thisWeek();
     app().ui.showPage(pvw::Page::Home);
     pass(0.5);
-    if (planned.empty() || (!rides_.empty() && dayOf(rides_.back().beganMs) == today())) {
+    const bool hasRidden =
+        std::ranges::any_of(rides_, [](const Ridden& one) { return dayOf(one.beganMs) == today(); });
+    if (planned.empty() || hasRidden) {
       EXPECT_FALSE(program_->shows("Today's workout")) << program_->canvas->texts();
     } else {
       EXPECT_TRUE(program_->shows(planned)) << planned << " in\n" << program_->canvas->texts();
     }
   }
 
+  // Each ride counts by the FTP that he had then, or by the first that he chose. The list may be made anew meanwhile.
+  bool isReadRightly(const pvw::RideLog& log) {
+    const auto shown = static_cast<std::size_t>(log.todayIndex);
+    if (!log.calendarDays.empty() && log.calendarDays[shown].day != today().time_since_epoch().count())
+      return false;
+    for (std::size_t i = 0; i < rides_.size(); ++i) {
+      const pvw::RideRow& row = log.rideRows[i];
+      const double ftp = rides_[i].ftpW > 0 ? rides_[i].ftpW : app().rider.ftpW();
+      if (row.metricsEstimated) return false;
+      if (rides_[i].watts > 0 && std::abs(row.intensityFactor - rides_[i].watts / ftp) > 0.02) return false;
+    }
+    return true;
+  }
+
+  void checkLog(const pvw::RideLog& log) {
+    constexpr double fitnessDays = 42;
+    std::ranges::stable_sort(rides_, std::greater(), &Ridden::beganMs);
+    const bool right = program_->until([&] {
+      pass(0.25);
+      return isReadRightly(log);
+    });
+    double fitness = 0, best = 0;
+    int rides = 0, listed = 0;
+    for (std::size_t i = 0; i < rides_.size(); ++i) {
+      Ridden& ride = rides_[i];
+      const pvw::RideRow& row = log.rideRows[i];
+      EXPECT_TRUE(right) << row.longDate << ": " << row.intensityFactor << " for " << ride.watts << " W, FTP "
+                         << ride.ftpW;
+      EXPECT_NEAR(row.durationS, ride.seconds, 3) << row.longDate;
+      ride.seconds = row.durationS;
+      const auto ago = (today() - dayOf(ride.beganMs)).count();
+      if (ago < 0) continue;  // he has flown back over the date line
+      ++rides;
+      fitness +=
+          row.load * (1 - std::exp(-1 / fitnessDays)) * std::exp(-static_cast<double>(ago) / fitnessDays);
+      if (ago < 42) best = std::max(best, static_cast<double>(ride.watts));
+    }
+    if (rides == 0) return;
+    EXPECT_NEAR(log.calendarDays[static_cast<std::size_t>(log.todayIndex)].fitness, fitness, 0.01);
+    for (const pvw::CalendarWeek& week : log.calendarWeeks) listed += week.rides;
+    EXPECT_EQ(listed, rides);
+    const auto minute = std::ranges::find(log.recentTrainingBests, 60, &pv::PowerCurvePoint::durationS);
+    EXPECT_NEAR(minute == log.recentTrainingBests.end() ? 0 : minute->watts, best, 3);
+  }
+
   void ride() {
     const bool asPlanned = !chosen_.empty() && pick(4) > 0;
-    trail_ += asPlanned ? " workout" : " ride";
+    const int watts = efforts[pick(std::size(efforts))];
+    trail_ += formatString(asPlanned ? " workout of %d W" : " ride of %d W", watts);
     if (asPlanned) workouts().selectWorkout(chosen_);
+    near_.emplace(pv::Json::parse(formatString(trainer, watts)));
     pvw::startRide(app(), {.road = road_});
-    near_.findAndUse(SIZE_MAX);
-    app().rideSession.sensors = &near_.sensors;
+    near_->findAndUse(SIZE_MAX);
+    app().rideSession.sensors = &near_->sensors;
     ASSERT_TRUE(program_->until([&] { return app().run.phase == pvw::Phase::riding; }));
     const std::int64_t began = platform::nowMs();
     pass(70);
@@ -197,20 +328,38 @@ class Weeks {
     if (const double target = workouts().ridden.rideStep.target; target > 0) {
       EXPECT_TRUE(program_->shows(formatString("%.0f", target * app().rider.ftpW()))) << trail_;
     }
-    program_->key(platform::keyEscape);
-    click("Finish ride");
-    click("Save ride");
-    rides_.push_back({began});
+    double seconds = 70;
+    for (std::size_t rests = pick(3); rests > 0; --rests) {
+      trail_ += " rest";
+      program_->key(platform::keyEscape);
+      pass(static_cast<double>(5 + pick(200)));
+      program_->key(pick(2) == 0 ? platform::keyEscape : platform::keyEnter);
+      pass(30);
+      seconds += 30;
+    }
+    if (pick(6) == 0) {
+      trail_ += " and off";
+      program_->window->happen({.kind = support::ProgramDriver::Kind::Terminate});
+      program_->turn();
+      startAnew(false);
+    } else {
+      program_->key(platform::keyEscape);
+      click("Finish ride");
+      click("Save ride");
+    }
+    rides_.push_back({began, seconds, watts, ftpW_});
     ASSERT_TRUE(program_->until([&] { return app().run.phase == pvw::Phase::home; }));
   }
 
   const support::TemporaryHome home_;
   std::mt19937 random_;
   platform::ClockByHand clock_{beginnings[pick(std::size(beginnings))]};
-  pvw::ScriptedSensors near_{pv::Json::parse(trainer)};
+  std::optional<pvw::ScriptedSensors> near_{pv::Json::parse(formatString(trainer, 220))};
+  std::int64_t beganMs_ = 0;
+  double ftpW_ = 0;  // 0: he hasn't chosen one
   std::string road_, trail_;
   int days_ = 0;
-  std::map<const pv::Program*, std::chrono::sys_days> followed_;  // since when
+  std::map<std::string, Followed> followed_;  // by the plan's id
   std::vector<Ridden> rides_;
   std::string chosen_;  // today's workout
   std::optional<support::ProgramDriver> program_;
