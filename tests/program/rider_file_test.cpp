@@ -75,6 +75,10 @@ TEST_F(rider_file, whatIsKeptForNobodyJoinsWhatTheRiderHas) {
   // Lists are joined, and a damaged file takes no other with it.
   ASSERT_TRUE(pvw::writeRiderFile("tours-ada.json", R"({"stages": [3]})"));
   ASSERT_TRUE(pvw::writeRiderFile("tours.json", R"({"stages": [1, 2]})"));
+  {
+    const Shortage disk(RLIMIT_FSIZE, 0);  // nobody's file stays beside the joined one
+    (void)pvw::ownRiderFile("tours.json", "ada");
+  }
   EXPECT_EQ(pvw::readRiderFile(pvw::ownRiderFile("tours.json", "ada"))["stages"].size(), 3u);
   ASSERT_TRUE(pvw::writeRiderFile("tours.json", R"({"stages": [4)"));
   EXPECT_EQ(pvw::readRiderFile(pvw::ownRiderFile("tours.json", "ada"))["stages"].size(), 3u);

@@ -57,7 +57,8 @@ void RoadActions::choose() {
 }
 
 void RoadActions::rename(const std::string& id, const std::string& name) {
-  if (!pv::renameRoute(roads_.folder(), id, name)) return;
+  if (!pv::renameRoute(roads_.folder(), id, name))
+    return ui_.tell("The new name could not be saved in " + roads_.folder() + ".");
   log_.event("gpx-renamed", pv::Json::object().set("route", id));
   ui_.post({.kind = Action::Share, .text = "renamed", .text2 = id});
   roads_.reload();

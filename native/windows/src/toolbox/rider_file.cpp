@@ -135,8 +135,12 @@ std::string joined(const pv::Json& own, const pv::Json& nobodys) {
     const pv::Json his = all.get(key);
     if (his.type() == pv::Json::Array) {
       pv::Json both = pv::Json::array();
-      for (const pv::Json* list : {&entry, &his})
-        for (const pv::Json& item : list->items()) both.push(item);
+      const auto isHis = [&](const pv::Json& item) {  // a full disk may have left it here as well
+        return std::ranges::count(his.items(), item.dump(), [](const auto& one) { return one.dump(); }) > 0;
+      };
+      for (const pv::Json& item : entry.items())
+        if (!isHis(item)) both.push(item);
+      for (const pv::Json& item : his.items()) both.push(item);
       all.set(key, both);
     } else if (!his || changedAt(entry) > changedAt(his)) {
       all.set(key, entry);

@@ -79,7 +79,10 @@ std::optional<WorldEvent> catalogueJob(Store& store) {
   constexpr const char* catalogue = "/worlds/catalog.json";
   const auto path = fetchNewest(store, catalogue);
   // What came with the program was read when it started, from the looks folder that this run was given.
-  if (path != store.cachePath(catalogue)) return std::nullopt;
+  if (path != store.cachePath(catalogue)) {
+    store.mayComeLater = store.hasServer();  // whatever it said: there is one
+    return std::nullopt;
+  }
   WorldEvent event;
   event.kind = WorldEvent::Kind::catalogue;
   event.document = pv::readJsonFile(*path);

@@ -4,6 +4,7 @@
 
 #include "platform/canvas.h"
 #include "platform/clock.h"
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/world/world_id.h"
 #include "toolbox/jobs.h"
@@ -132,6 +133,7 @@ void askAgain(Worlds& worlds) {
   const double now = platform::nowSeconds();
   if (worlds.unanswered.empty() || networkBackoffActive() || now - worlds.askedAgainAt < pause) return;
   worlds.askedAgainAt = now;
+  if (pv::diskRoom(worlds.store->cacheRoot()) == 0) return;
   for (const std::string& key : std::exchange(worlds.unanswered, {})) worlds.asked.erase(key);
   requestHomeData(worlds);
 }

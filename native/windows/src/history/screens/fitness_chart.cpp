@@ -279,8 +279,8 @@ void drawFitnessTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideLog& log = frame.history->log;
   if (log.calendarDays.empty()) {
     impl.paragraph(
-        "No rides yet. Fitness, fatigue and form are worked out from the training load of every ride you "
-        "save.",
+        insteadOfRides(
+            log, "Fitness, fatigue and form are worked out from the training load of every ride you save."),
         64 * s, (trainListTop + 10) * s, impl.width - 128 * s, 20 * s, faded(ink, 0.7f));
     (void)trainingHeader(ui, impl, frame);
     return;

@@ -105,8 +105,8 @@ void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += 8 * s;
   const RideRow* clicked = nullptr;
   if (log.rideRows.empty())
-    impl.paragraph(log.cloudRidesLoading ? "Loading…" : "No rides yet. A ride you save appears here.",
-                   margin * s, y + 10 * s, room, 20 * s, faded(ink, 0.7f));
+    impl.paragraph(insteadOfRides(log, "A ride you save appears here."), margin * s, y + 10 * s, room, 20 * s,
+                   faded(ink, 0.7f));
   else
     clicked = drawList(impl, log.rideRows, y, frame.imperial);
   if (!trainingHeader(ui, impl, frame) && clicked) showTrainItem(ui, Sheet::RideDetail, clicked->id);

@@ -156,9 +156,7 @@ void drawCalendarTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   WeekCards cards(impl, frame);
   if (log.calendarWeeks.empty()) {
     impl.paragraph(
-        log.cloudRidesLoading
-            ? "Loading…"
-            : "No rides yet. Every ride you save is placed on this calendar with its training load.",
+        insteadOfRides(log, "Every ride you save is placed on this calendar with its training load."),
         margin * s, top + 10 * s, impl.width - 2 * margin * s, 20 * s, faded(ink, 0.7f));
   } else {
     const float content = (weekPitch * static_cast<float>(log.calendarWeeks.size()) + 20) * s;

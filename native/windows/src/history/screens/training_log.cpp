@@ -31,6 +31,12 @@ const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
   return found == rides.end() ? nullptr : &*found;
 }
 
+std::string insteadOfRides(const RideLog& log, const char* whenThereAreSome) {
+  if (log.cloudRidesLoading) return "Loading…";
+  if (log.cloudRidesMissing) return "Your account’s rides can’t be read now.";
+  return std::string("No rides yet. ") + whenThereAreSome;
+}
+
 ScreenFamily trainingLogScreens() {
   return {.pages = {{.number = Page::TrainingLog,
                      .draw = drawTrainingLog,

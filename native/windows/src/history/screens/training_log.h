@@ -7,6 +7,7 @@
 namespace pvw {
 
 struct RideDetail;
+struct RideLog;
 struct RideRow;
 struct UiFrame;
 
@@ -29,6 +30,7 @@ void rideHeartRateTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& ar
 
 // --- what they share ---
 const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame);  // null when it is gone
+std::string insteadOfRides(const RideLog& log, const char* whenThereAreSome);
 std::string rideSubtitle(const RideRow& ride, bool imperial);
 Colour formZoneColour(const std::string& zone);
 

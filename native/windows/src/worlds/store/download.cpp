@@ -107,8 +107,9 @@ class Download {
     }
     if (answer.status == 206 && answer.complete && size > done_) return rangeArrived(answer, size, end);
     const Reply reply = replyOf(answer.status);
-    // A server that fails in the middle of a file has it all the same.
-    const bool busy = answer.status != 0 && (reply == Reply::silent || (reply == Reply::failed && done_ > 0));
+    // A server that fails or forbids in the middle of a file has it all the same.
+    const bool midway = done_ > 0 && (reply == Reply::failed || answer.status == 403);
+    const bool busy = answer.status != 0 && (reply == Reply::silent || midway);
     if (answer.status != 0 && answer.status != 206 && !busy) {
       store_.mayComeLater |= reply == Reply::failed;
       return refused(statusText(answer.status));
@@ -210,6 +211,7 @@ class Download {
 
   Step noRoom() {
     startOver();
+    store_.mayComeLater = true;
     store_.lastError = "the disk is full; nothing more is fetched, so that rides can be saved (" + url_ + ")";
     return reportError();
   }

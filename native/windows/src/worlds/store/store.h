@@ -81,7 +81,8 @@ class Store : public pv::Files {
   const std::string& cacheRoot() const { return cacheRoot_; }
   bool hasServer() const { return !server_.none(); }
 
-  bool mayComeLater = false;  // a file that was asked for: its server failed, or was silent
+  bool mayComeLater =
+      false;  // a file that was asked for: its server failed or was silent, or the disk is full
 
   std::int32_t fetchedCount = 0;
   std::int64_t fetchedBytes = 0;
