@@ -67,16 +67,15 @@ class Rider {
   // Esc and the buttons in sight lead home from everywhere.
   bool findsHome() {
     letWorldLoad();
+    constexpr const char* ways[] = {"Discard ride",         "Discard", "End ride", "Finish ride",
+                                    "Close without saving", "Leave",   "Back"};
     for (int i = 0; i < 40 && !isHome(); ++i) {
-      bool clicked = false;
-      for (const char* way :
-           {"Discard ride", "Discard", "End ride", "Finish ride", "Close without saving", "Leave", "Back"}) {
-        if (!program_->shows(way)) continue;
-        program_->click(way);
-        clicked = true;
-        break;
-      }
-      if (!clicked) program_->key(platform::keyEscape);
+      const auto way = std::ranges::find_if(ways, [&](const char* text) { return program_->shows(text); });
+      // Now and then Esc all the same: the list of keys says "Back", too, which is no button.
+      if (way == std::end(ways) || i % 4 == 3)
+        program_->key(platform::keyEscape);
+      else
+        program_->click(*way);
       pass(0.5);
     }
     return isHome();
