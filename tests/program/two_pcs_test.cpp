@@ -431,13 +431,14 @@ class TwoPcs {
     const pvw::SharedRoad shared =
         publishRoad(client, pc.whose.sessionToken(), shelfOf(pc.roads, pc.whose), road);
     note("shares its road: " + (shared.id.empty() ? shared.error : shared.id));
-    if (!shared.id.empty()) roads_[shared.id] = {true, pc.whose.id()};
+    // One that the other PC has deleted, and still has to withdraw, stays deleted.
+    if (!shared.id.empty()) roads_.try_emplace(shared.id, State{true, pc.whose.id()});
     pc.roads.reload();
   }
   void deleteRoad(Pc& pc) {
     if (pc.roads.all().empty()) return;
     const std::string road = pc.roads.all().front().id;
-    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.whose.id());
+    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.roads.rider());
     note("deletes its road " + shared.shareId);
     if (shared.fromHere()) roads_[shared.shareId].isThere = false;
     pc.click({.kind = pvw::Action::DeleteRoad, .id = road});
