@@ -105,14 +105,15 @@ void Company::countPeople(double userM, double roadM, double seconds) {
     person.leadM = beginsAnew || at > finishM - atLineM ? overTheEnd : at - userM;
     person.silentS = 0;
   }
+  constexpr double hasLeftS = 60;
   for (auto& [id, person] : people_) {
-    // Who goes from the room there is on the next part; whose line is gone may only have finished.
-    const double lineM = person.silentS < justNowS ? endM : finishM;
+    // Who goes from the room there, or isn't back, is on the next part; whose line is gone may only have finished.
+    const double lineM = person.silentS < justNowS || person.silentS > hasLeftS ? endM : finishM;
     if (person.silentS > 0 && person.leadM > 0 && userM + person.leadM > lineM - lastSeenM)
       person.leadM = overTheEnd;
   }
   std::erase_if(people_, [](const auto& person) {
-    return person.second.silentS > 60 && person.second.leadM < overTheEnd;
+    return person.second.silentS > hasLeftS && person.second.leadM < overTheEnd;
   });
   const auto peopleBeyond = [this](double leadM) {
     return static_cast<std::int32_t>(
