@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "picture/riders/own_rider.h"
 #include "program/renderer_setup.h"
 #include "pv/ride/ride_camera.h"
 #include "pv/rider/model.h"
@@ -39,6 +40,36 @@ TEST(other_riders, nobodyJumpsWhenAnotherComesIntoSight) {
     before.clear();
     for (const pv::mp::Rider& rider : others.riders) before.push_back(rider.lateral);
   }
+}
+
+// In a pause the user's legs went round below the menu, and friends who waited slid over the road.
+TEST(other_riders, whoStandsKeepsHisPlace) {
+  pv::SceneData stage;
+  stage.roadLine.positions = {{0, 0, 0}, {1000, 0, 0}};
+  stage.roadLine.measure();
+  pvw::OwnRider own;
+  const std::string assets = support::programFolder() + "/assets/";
+  own.gpu.model = pv::loadRiderModel(assets + "cyclist.glb");
+  ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
+  pvw::OtherRiders others;
+  const pvw::PictureSwitches switches = pvw::pictureSwitches({});
+  const std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = 110}};
+  const pvw::DrawnCompany company = {riders, {}, nullptr, 0, nullptr};
+  const pv::RideCamera camera;
+  pv::Ride ride;
+  ride.distanceM = 100;
+  ride.speedMs = 8, ride.cadenceRpm = 85;
+  ride.paused = true;
+  std::vector<pv::float4x4> before;
+  float lateral = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    const pvw::DrawnRide drawn = {ride, camera, company, 1 / 60.0, 0, switches};
+    own.step(stage, drawn);
+    others.step(*own.gpu.model, stage, drawn);
+    if (frame == 0) before = own.palette, lateral = others.riders[0].lateral;
+  }
+  EXPECT_TRUE(own.palette == before);
+  EXPECT_EQ(others.riders[0].lateral, lateral);
 }
 
 }  // namespace

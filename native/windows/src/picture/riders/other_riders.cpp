@@ -117,7 +117,7 @@ void OtherRiders::spread(const pv::Ride& ride, const DrawnCompany& company, cons
     const bool seen = std::exchange(moving.spread, true);
     joined |= !seen;
     moving.place.held = seen;  // nobody jumps aside because another comes into sight
-    rider.lateral += wander(moving.who, moving.seconds);
+    rider.lateral += wander(moving.who, moving.rolled);
     moving.place.distance = rider.distance, moving.place.lateral = rider.lateral;
     bunch[i + 1] = moving.place;
   }
@@ -136,6 +136,7 @@ pv::RiderFrame OtherRiders::move(Moving& moving, const pv::RigMap& rig, const pv
                                  const pv::MotionInput& input) {
   const bool begins = moving.seconds == 0;
   moving.seconds += input.dt;
+  moving.rolled += input.dt * std::min(input.speed / 3, 1.0);  // wheels don't slide aside
   const pv::Posture wanted = pv::postureOf(moving.who, {.seconds = moving.seconds,
                                                         .speed = input.speed,
                                                         .grade = input.grade,

@@ -39,6 +39,7 @@ class OtherRiders {
     pv::RiderMotion motion;
     pv::Posture posture;
     double seconds = 0;       // ridden
+    double rolled = 0;        // of them; less while slow
     pv::mp::Neighbour place;  // in the bunch
     bool spread = false;      // it has one already
     float lastDistance = 0;

@@ -49,6 +49,11 @@ LastMotion& lastMotion() {
   return motion;
 }
 
+// A paused ride keeps its cadence, and nobody pedals on the spot.
+double ridden(const DrawnRide& drawn) {
+  return drawn.ride.paused ? 0 : drawn.seconds;
+}
+
 }  // namespace
 
 bool OwnRider::dress(Wardrobe& wardrobe, Dress when) {
@@ -86,7 +91,7 @@ void OwnRider::begin() {
 pv::MotionInput OwnRider::motionInput(const pv::SceneData& stage, const DrawnRide& drawn) {
   const pv::Ride& ride = drawn.ride;
   const pv::RideCamera& camera = drawn.camera;
-  const double dt = drawn.seconds;
+  const double dt = ridden(drawn);
   constexpr float jump = 3;  // m/s across the road: the rider was put there
   float aside = dt > 0 ? (ride.lateralOffsetM - lateralOffset_) / static_cast<float>(dt) : 0;
   if (std::fabs(aside) >= jump) aside = 0;
@@ -119,14 +124,14 @@ pv::MotionInput OwnRider::motionInput(const pv::SceneData& stage, const DrawnRid
 // Like everybody else: out of the saddle now and then on a climb, low where it is fast.
 void OwnRider::sit(const DrawnRide& drawn) {
   const pv::Ride& ride = drawn.ride;
-  ridden_ += drawn.seconds;
+  ridden_ += ridden(drawn);
   pv::Posture wanted = heldPosture.value_or(pv::Posture{});
   if (!heldPosture && !ride.holdRider && drawn.switches.riderAnimation == RiderAnimation::wholeBody)
     wanted = pv::postureOf({}, {.seconds = ridden_,
                                 .speed = ride.speedMs,
                                 .grade = ride.gradient / 100,
                                 .pedalling = ride.cadenceRpm > 0});
-  posture_ = pv::moveInto(posture_, wanted, heldPosture ? 1e3 : drawn.seconds);
+  posture_ = pv::moveInto(posture_, wanted, heldPosture ? 1e3 : ridden(drawn));
 }
 
 void OwnRider::step(const pv::SceneData& stage, const DrawnRide& drawn) {
