@@ -35,13 +35,14 @@ bool answerNeeds(const pv::Json& result, std::string_view file) {
   return std::ranges::any_of(needs, [&](const pv::Json& need) { return need.asString() == file; });
 }
 
-// Whether the account has the same file, measured and with its charts.
-bool isSameImport(const pv::RideLibrary& library, const pv::Json& ride) {
+// The same file in the account, from another PC: measured by the FTP of then, and perhaps with another name by now.
+const pv::Json* findSame(const pv::RideLibrary& library, const pv::Json& ride) {
   const auto row = library.rowsById.find(idOf(ride));
-  return row != library.rowsById.end() && pv::rideSourceKind(ride) == pv::RideSource::import &&
-         hasAccountStream(row->second) && !isByAssumedFtp(row->second) &&
-         pv::hasMeasuredPower(row->second) == pv::hasMeasuredPower(ride) &&
-         row->second["duration_s"].asNumber() == ride["duration_s"].asNumber();
+  const bool same = row != library.rowsById.end() && pv::rideSourceKind(ride) == pv::RideSource::import &&
+                    !isByAssumedFtp(row->second) &&
+                    pv::hasMeasuredPower(row->second) == pv::hasMeasuredPower(ride) &&
+                    row->second["duration_s"].asNumber() == ride["duration_s"].asNumber();
+  return same ? &row->second : nullptr;
 }
 
 // One run. Whatever ends it, the history hears how far it came.
@@ -344,9 +345,9 @@ class RideSync {
       std::string digest = pv::rideDocumentHash(*document);
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
-      // By another PC, and by the FTP of then.
-      if (sent == library.sent.end() && isSameImport(library, ride)) {
-        library.markSent(id, digest, "");
+      const pv::Json* same = pv::accountHasRide(ride) ? nullptr : findSame(library, ride);
+      if (same) {
+        library.markSent(id, digest, hasAccountStream(*same) ? "" : "stream");
         known.insert(id);
         continue;
       }
