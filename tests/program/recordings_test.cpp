@@ -228,6 +228,12 @@ TEST(recordings, theSameFilesOnAnotherPcChangeNothing) {
   for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
   for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "he imported first and signed in then";
   three.signOut();
+  for (int i = 0; i < 5; ++i) three.turn(), clock.pass(60);
+  EXPECT_EQ(logOf(three), before);
+  three.signIn("ada");
+  for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
+  for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "signed out meanwhile";
+  three.signOut();
   three.clicks.act({.kind = pvw::Action::Workout, .text = "import-remove-all"});
   three.turn();
   three.signIn("ada");

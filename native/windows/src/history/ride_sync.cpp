@@ -335,6 +335,7 @@ class RideSync {
 
     std::vector<PendingUpload> uploads;
     std::set<std::string> known;
+    std::map<std::string, pv::RideMetrics> figures;
     std::unique_lock lock(shared_.mutex);
     pv::RideLibrary& library = shared_.library;
     for (const pv::Json& ride : rides) {
@@ -349,6 +350,7 @@ class RideSync {
       if (same) {
         library.markSent(id, digest, hasAccountStream(*same) ? "" : "stream");
         known.insert(id);
+        if (const auto then = pv::RideMetrics::fromJson((*same)["summary"]["an"])) figures[id] = *then;
         continue;
       }
       if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
@@ -356,7 +358,9 @@ class RideSync {
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
     lock.unlock();
-    if (!known.empty()) job_.imports->markTaken(known, user_.id);
+    if (known.empty()) return uploads;
+    job_.imports->takeFigures(figures, user_.id);  // or they would be measured anew while he is signed out
+    job_.imports->markTaken(known, user_.id);
     return uploads;
   }
 
