@@ -99,6 +99,7 @@ RideListSources History::listSources() {
                              .trainingLog = nullptr,
                              .given = {},
                              .rider = rider_.id(),
+                             .numbersOf = rider_.lastId(),
                              .signedIn = rider_.signedIn(),
                              .ftpKnown = state.ftpKnown,
                              .ftpW = rider_.ftpW(),
