@@ -65,7 +65,8 @@ Look lookFromBehind(const Ride& ride, const RouteLine& route, const RideCamera& 
   const float3 rider = camera.riderPosition;
   const auto at = static_cast<float>(ride.distanceM);
   float3 behind = seenFromRider(ride, route, at - chase.back);
-  if (camera.headingHeld || std::hypot(behind.x - rider.x, behind.z - rider.z) < 3) {
+  const bool roadBegins = at < chase.back && !ride.previousRoute;
+  if (roadBegins || camera.headingHeld || std::hypot(behind.x - rider.x, behind.z - rider.z) < 3) {
     behind = rider - camera.direction * chase.back;
   }
   const bool roadEnds = at + chase.ahead > route.length() && !ride.nextRoute;
