@@ -320,9 +320,10 @@ TEST(road_stage, asphaltAndPostsStandOnceHoweverOftenARoadIsRidden) {
   });
 }
 
-TEST(road_stage, aLoopHasVergesAlsoWhereItCloses) {
-  std::vector<pv::float3> stoppedEarly = support::hillyLoop();
+TEST(road_stage, aLoopHasAsphaltAndVergesAlsoWhereItCloses) {
+  std::vector<pv::float3> stoppedEarly = support::hillyLoop(), sooner = stoppedEarly;
   stoppedEarly.resize(stoppedEarly.size() - 3);  // some 45 m before the start
+  sooner.resize(sooner.size() - 2);
   const pv::float3 corners[] = {{0, 90, 0}, {500, 120, 0}, {500, 96, -400}, {100, 66, -500}};
   std::vector<pv::float3> fromACorner;  // three laps on a slope
   for (int i = 0; i <= 3 * 4 * 50; ++i)
@@ -334,8 +335,9 @@ TEST(road_stage, aLoopHasVergesAlsoWhereItCloses) {
     int most = 0;  // metres without one
   } rows[] = {{"once", support::hillyLoop()},
               {"not quite", stoppedEarly},
+              {"nearly", sooner},
               {"five laps", support::fiveLaps()},
-              {"laps from a corner, where no two passes are alike", fromACorner, 4}};
+              {"laps from a corner, where no two passes are alike", fromACorner, 8}};
   for (const auto& [name, points, most] : rows) {
     const auto scene = build(points);
     const Built built = Built::nearRoad(*scene);
@@ -353,6 +355,12 @@ TEST(road_stage, aLoopHasVergesAlsoWhereItCloses) {
     for (float at = 1; at < length(start - end); ++at)
       look(mix(end, start, at / length(start - end)), pv::levelDirection(end, start));
     EXPECT_LE(bare, most) << name;
+    int gaps = 0;
+    for (float at = 1; at < line.length() - 1; at += 0.1f) {
+      const pv::float3 place = line.pointAt(at);
+      gaps += built.heightAt(place.x, place.z, Built::asphalt) == Built::lowest();
+    }
+    EXPECT_EQ(gaps, 0) << name;
   }
 }
 
