@@ -152,7 +152,7 @@ void History::takeList(MadeRideList made) {
   std::string syncMessage;
   {
     const std::lock_guard lock(shared->mutex);
-    log.cloudRidesMissing = rider_.signedIn() && !shared->cloudRidesKnown;
+    log.cloudRidesMissing = rider_.signedIn() && !shared->cloudRidesKnown && !shared->library.whole;
     log.cloudRidesLoading = state.ridesDue.running() && !shared->cloudRidesKnown;
     syncMessage = shared->syncMessage;
   }
