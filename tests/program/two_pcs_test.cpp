@@ -166,7 +166,7 @@ class TwoPcs {
   void step() {
     const std::size_t which = pick(2), deed = pick(35);
     // What an exchange can't write on a full disk is there later. Who saves or imports something is told at once.
-    constexpr std::size_t needRoom[] = {0, 1, 2, 5, 6, 7, 8, 20, 21, 22, 31, 32};
+    constexpr std::size_t needRoom[] = {0, 1, 2, 5, 6, 7, 8, 20, 21, 22, 31, 32, 33};
     std::optional<support::Shortage> fullDisk;
     if (pick(3) == 0 && !std::ranges::count(needRoom, deed)) fullDisk.emplace(RLIMIT_FSIZE, 0);
     act(which, deed, fullDisk ? ", its disk full: " : ": ");
