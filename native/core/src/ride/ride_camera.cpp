@@ -50,29 +50,32 @@ float3 seenFromRider(const Ride& ride, const RouteLine& route, float distance) {
   return route.pointThroughBreaks(std::clamp(distance, 0.0f, end), static_cast<float>(ride.distanceM));
 }
 
+// Turns the way to a point toward a direction where it lies farther beside it: on a hairpin the road ahead is soon
+// behind one.
+float3 keepAhead(float3 way, float3 direction, float widest) {
+  const float side = way.z * direction.x - way.x * direction.z;
+  const float ahead = way.x * direction.x + way.z * direction.z;
+  if (std::atan2(std::abs(side), ahead) <= widest) return way;
+  const float size = std::hypot(way.x, way.z);
+  const float3 beside = float3{-direction.z, 0, direction.x} * std::copysign(size * std::sin(widest), side);
+  return direction * (size * std::cos(widest)) + beside + above * way.y;
+}
+
 Look lookFromBehind(const Ride& ride, const RouteLine& route, const RideCamera& camera, const Chase& chase) {
   const float3 rider = camera.riderPosition;
   const auto at = static_cast<float>(ride.distanceM);
   float3 behind = seenFromRider(ride, route, at - chase.back);
-  if (camera.headingHeld || std::hypot(behind.x - rider.x, behind.z - rider.z) < 3) {
+  const bool roadBegins = at < chase.back && !ride.previousRoute;
+  if (roadBegins || camera.headingHeld || std::hypot(behind.x - rider.x, behind.z - rider.z) < 3) {
     behind = rider - camera.direction * chase.back;
   }
   const bool roadEnds = at + chase.ahead > route.length() && !ride.nextRoute;
   const float3 ahead = roadEnds || camera.headingHeld ? rider + camera.direction * chase.ahead
                                                       : seenFromRider(ride, route, at + chase.ahead);
-  return {{behind.x, std::max(rider.y - 0.5f, behind.y) + chase.up, behind.z},
-          mix(ahead + above, rider + above * 1.1f, chase.toRider)};
-}
-
-// Turns the way to a point toward the direction of travel where it lies more than 45 degrees beside it: on a
-// hairpin the road ahead is soon behind one.
-float3 keepAhead(float3 way, float3 direction) {
-  const float side = way.z * direction.x - way.x * direction.z;
-  const float ahead = way.x * direction.x + way.z * direction.z;
-  if (std::abs(side) <= ahead) return way;
-  const float size = std::hypot(way.x, way.z) * std::numbers::sqrt2_v<float> / 2;
-  const float3 beside = float3{-direction.z, 0, direction.x} * (side < 0 ? -size : size);
-  return direction * size + beside + above * way.y;
+  const float3 eye = {behind.x, std::max(rider.y - 0.5f, behind.y) + chase.up, behind.z};
+  const float3 target = mix(ahead + above, rider + above * 1.1f, chase.toRider);
+  constexpr float widest = 0.5f;  // radians: farther aside the rider would leave the picture
+  return {eye, eye + keepAhead(target - eye, levelDirection(eye, rider), widest)};
 }
 
 Look lookAlongRoad(const Ride& ride, const RouteLine& route, const RideCamera& camera) {
@@ -84,7 +87,7 @@ Look lookAlongRoad(const Ride& ride, const RouteLine& route, const RideCamera& c
   // Straight on where the road ends, or the view would sink to the last metre of every lap.
   if (!ride.nextRoute) target += camera.direction * std::max(distance - route.length(), 0.0f);
   if (camera.headingHeld || length(target - eye) < 2) target = eye + camera.direction * 10;
-  return {eye, eye + keepAhead(target - eye, camera.direction)};
+  return {eye, eye + keepAhead(target - eye, camera.direction, pi / 4)};
 }
 
 Look lookAround(const Ride& ride, const RideCamera& camera) {
