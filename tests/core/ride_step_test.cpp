@@ -192,7 +192,8 @@ TEST(ride_step, cameraNeverJumps) {
     const bool closed = pv::length(row.road.positions[0] - row.road.positions.back()) < 1;
     ride.lateralOffsetM = 1;
     pv::RideCamera camera, before;
-    float farthestStep = 0, lowest = 99, leastAhead = 1, farthestAside = 0;  // the last: of half a picture
+    float farthestStep = 0, lowest = 99, nearest = 99, leastAhead = 1,
+          farthestAside = 0;  // the last: of half a picture
     for (int i = 0; ride.laps < 2 && (closed || ride.distanceM < row.road.length() - 1); ++i) {
       before = camera;
       pv::advanceRide(ride, row.road, frame);
@@ -206,12 +207,14 @@ TEST(ride_step, cameraNeverJumps) {
       if (!row.rider || row.mode == 2) continue;
       const pv::float3 way = camera.riderPosition - camera.view.eye;
       const float half = pv::dot(way, camera.view.forward) * camera.view.tanHalfFov * camera.view.aspect;
+      nearest = std::min(nearest, pv::length(way));
       farthestAside =
           std::max(farthestAside, half > 0 ? std::fabs(pv::dot(way, camera.view.right)) / half : 9);
     }
     EXPECT_LT(farthestStep, 1);
     EXPECT_GT(lowest, 0.5f);
     EXPECT_GT(leastAhead, 0.5f);
+    EXPECT_GT(nearest, row.mode == 1 ? 8 : 4) << "the camera rushes up where the road begins";
     EXPECT_LT(farthestAside, 0.85f) << "the rider leaves the picture";
   });
 }
