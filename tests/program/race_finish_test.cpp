@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <random>
 
 #include "communities.h"
 #include "made_road.h"
@@ -153,6 +154,17 @@ struct ThreeInARace : Clock {
       for (Racer& one : racers) one.pass(frame);
     }
   }
+  // The strongest is the first one.
+  void expectPlaces() const {
+    for (std::size_t i = 0; i < racers.size(); ++i) {
+      ASSERT_TRUE(racers[i].race.result());
+      const double time = racers[i].race.result()->timeS;
+      const auto ahead = std::ranges::count_if(racers[0].sim().bots, [&](const auto& bot) {
+        return bot.mode == pv::races::BotMode::finished && bot.finishTime < time;
+      });
+      EXPECT_EQ(racers[i].race.result()->place, static_cast<std::int32_t>(i) + 1 + ahead);
+    }
+  }
   std::array<Racer, 3> racers;
 };
 
@@ -249,20 +261,41 @@ TEST(race_finish, whoRaceTogetherComeInOneBehindTheOther) {
     ThreeInARace three(300, road.parts);
     for (Racer& one : three.racers) one.waitsAtFinish = road.waitsAtFinish;
     three.pass(600);
-    const auto& simulatedRiders = three.racers[0].sim().bots;
+    three.expectPlaces();
     for (std::size_t i = 0; i < 3; ++i) {
-      ASSERT_TRUE(three.racers[i].race.result());
-      const double time = three.racers[i].race.result()->timeS;
-      const auto ahead = std::ranges::count_if(simulatedRiders, [&](const auto& bot) {
-        return bot.mode == pv::races::BotMode::finished && bot.finishTime < time;
-      });
-      EXPECT_EQ(three.racers[i].race.result()->place, static_cast<std::int32_t>(i) + 1 + ahead);
       EXPECT_EQ(three.racers[i].race.result()->field, 10);
       const auto& told = three.racers[i].race.commentary.engine()->speaker().history();
       EXPECT_EQ(std::ranges::count(told, "me-wins", &pv::commentary::Utterance::topic), i == 0);
       EXPECT_EQ(std::ranges::count(told, "winner", &pv::commentary::Utterance::topic), 0);
     }
   });
+}
+
+// Whose line was gone for less than a minute, wherever that was, and those behind him: one of them read "You finished 1st".
+TEST(race_finish, aLostLineChangesNoPlace) {
+  for (unsigned seed = 1; seed <= 30; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    ThreeInARace three(300, seed % 3 == 0 ? std::vector<double>{4000} : std::vector<double>{3800, 200});
+    std::array<double, 3> lostAt;
+    for (double& at : lostAt) at = 200 + random() % 200;
+    double now = 0;
+    const auto silentS = [&](std::size_t i) { return now < lostAt[i] + 45 ? now - lostAt[i] : 0; };
+    for (std::size_t i = 0; i < 3; ++i) {
+      pvw::Company& company = three.racers[i].company;
+      company.roomRiders = [&, i, met = company.roomRiders](const pv::Ride& ride, float heading,
+                                                            double seconds,
+                                                            std::vector<pv::mp::Rider>& riders) {
+        company.roomLost = silentS(i) > 4;
+        met(ride, heading, seconds, riders);
+        std::erase_if(riders, [&](const auto& other) {
+          return std::max(silentS(i), silentS(static_cast<std::size_t>(other.id))) > 1;
+        });
+      };
+    }
+    for (; now < 450; now += 0.05) three.pass(0.05);
+    three.expectPlaces();
+  }
 }
 
 // Who had entered first rode against a simulated rider more than the others; so did, later, who came late.

@@ -193,7 +193,8 @@ TEST(recordings, ofTwoRidesInOneFileBringTheSecondOne) {
     return tools::ArchiveFile{"ride.gpx", tools::bytesOf(tools::gpxRide(ride, "cycling"))};
   };
   EXPECT_EQ(pc.import({file({1.6e9, 1200, false})}), 1);
-  EXPECT_EQ(pc.import({file({1.6e9 + 5, 2300, false, true, 3600, 1110})}), 1) << "the computer wasn't stopped";
+  EXPECT_EQ(pc.import({file({1.6e9 + 5, 2300, false, true, 3600, 1110})}), 1)
+      << "the computer wasn't stopped";
   EXPECT_EQ(pc.history.log.rideRows.size(), 1u) << "it has the first one, too";
 }
 
@@ -226,6 +227,19 @@ TEST(recordings, theSameFilesOnAnotherPcChangeNothing) {
   three.signIn("ada");
   for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
   for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "he imported first and signed in then";
+  three.signOut();
+  for (int i = 0; i < 5; ++i) three.turn(), clock.pass(60);
+  EXPECT_EQ(logOf(three), before);
+  three.signIn("ada");
+  for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
+  for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "signed out meanwhile";
+  three.signOut();
+  three.clicks.act({.kind = pvw::Action::Workout, .text = "import-remove-all"});
+  three.turn();
+  three.signIn("ada");
+  three.import({{"ride.fit", tools::fitRide({1.6e9, 2400})}});
+  for (int i = 0; i < 3; ++i) three.exchange(), one.exchange();
+  for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "it was here before";
 }
 
 }  // namespace

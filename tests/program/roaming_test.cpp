@@ -8,15 +8,27 @@
 #include <random>
 
 #include "platform/clock_by_hand.h"
+#include "platform/folders.h"
 #include "platform/keys.h"
 #include "program/input_router.h"
+#include "program/world_change.h"
 #include "program_driver.h"
+#include "pv/rides/savable.h"
+#include "pv/rides/store.h"
+#include "sensors/scripted_sensors.h"
 #include "standin/standin.h"
 #include "ui/kit/draft.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 
 using support::ProgramDriver;
+
+// The trainer falls silent now and then.
+constexpr const char* devices = R"({"devices":[
+    {"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88,
+     "events":[{"t":400,"do":"drop","for":20},{"t":1500,"do":"drop","for":70}]},
+    {"id":"C0DE00000002","services":["heart"]}]})";
 
 // The last deeds, readable also in the middle of a crash.
 class Trail {
@@ -49,7 +61,10 @@ int fromEnvironment(const char* name, int otherwise) {
 // In front of a program whose server is rude.
 class Rider {
  public:
-  explicit Rider(unsigned seed) : random_(seed) { start(); }
+  explicit Rider(unsigned seed) : random_(seed) {
+    near_.findAndUse(SIZE_MAX);
+    start();
+  }
 
   void doSomething() {
     if (program_->app->run.quitRequested) start();
@@ -57,7 +72,19 @@ class Rider {
     const bool asked = !ui().impl->asked.empty();
     const std::vector<pvw::Sheet> making = unsaved();
     const std::string kept = workoutsAndPlans();
+    const std::size_t saved = savedRides(), earned = earnedSeconds();
+    const pvw::Sheet top = ui().topSheet();
+    const bool throwsAway = top == pvw::Sheet::DiscardRide || top == pvw::Sheet::RemoveRide ||
+                            program_->app->rideSession.rollOut();
     oneOf(4) > 0 ? clickSomewhere() : doSomethingElse();
+    const bool quits = program_->app->run.quitRequested;
+    if (quits) start();
+    if (earned > riddenSeconds()) {
+      Trail::note("a ride of " + std::to_string(earned) + " s has ended");
+      EXPECT_TRUE(throwsAway || savedRides() > saved) << "a ride is gone, and nobody discarded it";
+    }
+    EXPECT_LE(savedRides(), saved + 1) << "a ride is there twice";
+    if (quits) return;
     for (const pvw::Sheet sheet : making)
       EXPECT_TRUE(asked || std::ranges::count(ui().sheets, sheet) || program_->app->run.quitRequested ||
                   workoutsAndPlans() != kept)
@@ -67,16 +94,15 @@ class Rider {
   // Esc and the buttons in sight lead home from everywhere.
   bool findsHome() {
     letWorldLoad();
+    constexpr const char* ways[] = {"Discard ride",         "Discard", "End ride", "Finish ride",
+                                    "Close without saving", "Leave",   "Back"};
     for (int i = 0; i < 40 && !isHome(); ++i) {
-      bool clicked = false;
-      for (const char* way :
-           {"Discard ride", "Discard", "End ride", "Finish ride", "Close without saving", "Leave", "Back"}) {
-        if (!program_->shows(way)) continue;
-        program_->click(way);
-        clicked = true;
-        break;
-      }
-      if (!clicked) program_->key(platform::keyEscape);
+      const auto way = std::ranges::find_if(ways, [&](const char* text) { return program_->shows(text); });
+      // Now and then Esc all the same: the list of keys says "Back", too, which is no button.
+      if (way == std::end(ways) || i % 4 == 3)
+        program_->key(platform::keyEscape);
+      else
+        program_->click(*way);
       pass(0.5);
     }
     return isHome();
@@ -100,8 +126,20 @@ class Rider {
     program_.reset();
     program_.emplace(std::vector<std::string>{"--base", server_.url(), "--social", server_.url(), "--studio",
                                               server_.url(), "--mp-url", server_.url(), "--vsync", "0"});
+    program_->app->rideSession.sensors = &near_.sensors;
     Trail::note("start");
     pass(1);
+  }
+  std::size_t savedRides() {
+    program_->app->rideSession.saver.finishWriting();
+    return pv::RideStore(pv::joinPath(platform::dataFolder(), "activities")).list().size();
+  }
+  std::size_t riddenSeconds() {
+    const bool rides = program_->app->run.phase == pvw::Phase::riding;
+    return rides ? program_->app->rideSession.recorder().samples().size() : 0;
+  }
+  std::size_t earnedSeconds() {  // 0: it isn't worth saving yet
+    return pv::savable(program_->app->rideSession.recorder()) == pv::Savable::yes ? riddenSeconds() : 0;
   }
   bool isHome() const {
     return program_->app->run.quitRequested || program_->app->run.phase == pvw::Phase::home;
@@ -110,6 +148,7 @@ class Rider {
     constexpr double turn = 0.05;
     for (double t = 0; t < seconds && !program_->app->run.quitRequested; t += turn) {
       clock_.pass(turn);
+      near_.pass(turn);
       const std::vector<pvw::Sheet> sheets = ui().sheets;
       const std::string room = joinedRoom();
       const pvw::Phase phase = program_->app->run.phase;
@@ -189,6 +228,12 @@ class Rider {
     } else if (deed == 16) {
       Trail::note("drop a road");
       program_->drop({support::fixture("hill.gpx")});
+      pass(1);
+      if (program_->app->run.phase == pvw::Phase::home && ui().page == pvw::Page::Road) {
+        pvw::startRide(*program_->app, {.road = ui().about(pvw::Page::Road)});
+        letWorldLoad();
+        pass(60);
+      }
     } else if (deed == 17) {
       const std::string outside[] = {"",
                                      "pelvantir://ride/six-gap-choestoe?climb=2",
@@ -201,7 +246,7 @@ class Rider {
       program_->window->post(pvw::startReceived, text);
     } else if (deed < 19) {
       Trail::note("wait");
-      pass(oneOf(2) == 0 ? 5 : 30);
+      pass(oneOf(2) == 0 ? 5 : program_->app->run.phase == pvw::Phase::riding ? 100 : 30);
     } else {
       Trail::note("close the window");
       program_->window->happen({.kind = WindowEvent::Kind::CloseRequest});
@@ -222,6 +267,7 @@ class Rider {
   support::TemporaryHome home_;
   support::StandIn server_{""};
   platform::ClockByHand clock_{1'800'000'000'000};
+  pvw::ScriptedSensors near_{pv::Json::parse(devices)};
   std::optional<ProgramDriver> program_;
 };
 

@@ -74,6 +74,20 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   EXPECT_EQ(bo.room("six-gap-choestoe").instance, ride.instance);
 }
 
+// Who had joined in its last hour gave his friends a code that worked no more, for a day.
+TEST(rooms_ui, aRideWhoseCodeIsOverIsNotOfferedAgain) {
+  support::StandIn server("");
+  Rider ada(server, "Ada"), bo(server, "Bo");
+  ada.ask("friends", "six-gap-choestoe");
+  const std::string code = ada.room("six-gap-choestoe").code;
+  ASSERT_EQ(bo.ask("join", code), "");
+  (void)bo.choice.take("six-gap-choestoe");
+  server.queue(R"([{"for": "POST /social/v1/rides/private/resolve", "status": 404}])");
+  EXPECT_EQ(bo.ask("friends", "six-gap-choestoe"), "");
+  EXPECT_TRUE(bo.room("six-gap-choestoe"));
+  EXPECT_NE(bo.room("six-gap-choestoe").code, code);
+}
+
 TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
   const support::TemporaryHome home;
   support::StandIn server("");

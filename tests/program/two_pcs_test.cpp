@@ -1,5 +1,6 @@
 // Two riders do what comes to their minds on the two PCs of their home, while the server fails in every way. Once it is
 // well again both PCs must agree about each of them, and nothing may be lost, back from the dead or the other one's.
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <map>
@@ -20,6 +21,7 @@
 #include "roads/road_actions.h"
 #include "roads/road_sharing.h"
 #include "roads/your_roads.h"
+#include "shortage.h"
 #include "social/social_hub.h"
 #include "studio/kept_edits.h"
 #include "studio/kept_lands.h"
@@ -162,8 +164,12 @@ class TwoPcs {
   }
 
   void step() {
-    const std::size_t which = pick(2);
-    act(which);
+    const std::size_t which = pick(2), deed = pick(35);
+    // What an exchange can't write on a full disk is there later. Who saves or imports something is told at once.
+    constexpr std::size_t needRoom[] = {0, 1, 2, 5, 6, 7, 8, 20, 21, 22, 31, 32, 33};
+    std::optional<support::Shortage> fullDisk;
+    if (pick(3) == 0 && !std::ranges::count(needRoom, deed)) fullDisk.emplace(RLIMIT_FSIZE, 0);
+    act(which, deed, fullDisk ? ", its disk full: " : ": ");
     pcs_[which]->hear();
   }
 
@@ -238,11 +244,11 @@ class TwoPcs {
     soon(which, [&things, id](const std::string& rider) { things[id] = {true, rider}; });
   }
 
-  void act(std::size_t which) {
+  void act(std::size_t which, std::size_t deed, const char* how) {
     Pc& pc = *pcs_[which];
     const bool in = pc.account->isSignedIn();
-    trail_ += "\n  " + std::string(names[which]) + ", " + (in ? pc.whose.name() : "signed out") + ": ";
-    switch (pick(35)) {
+    trail_ += "\n  " + std::string(names[which]) + ", " + (in ? pc.whose.name() : "signed out") + how;
+    switch (deed) {
       case 0:
       case 1:
         return saveRide(which);
@@ -431,13 +437,14 @@ class TwoPcs {
     const pvw::SharedRoad shared =
         publishRoad(client, pc.whose.sessionToken(), shelfOf(pc.roads, pc.whose), road);
     note("shares its road: " + (shared.id.empty() ? shared.error : shared.id));
-    if (!shared.id.empty()) roads_[shared.id] = {true, pc.whose.id()};
+    // One that the other PC has deleted, and still has to withdraw, stays deleted.
+    if (!shared.id.empty()) roads_.try_emplace(shared.id, State{true, pc.whose.id()});
     pc.roads.reload();
   }
   void deleteRoad(Pc& pc) {
     if (pc.roads.all().empty()) return;
     const std::string road = pc.roads.all().front().id;
-    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.whose.id());
+    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road, pc.roads.rider());
     note("deletes its road " + shared.shareId);
     if (shared.fromHere()) roads_[shared.shareId].isThere = false;
     pc.click({.kind = pvw::Action::DeleteRoad, .id = road});

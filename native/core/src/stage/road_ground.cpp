@@ -83,6 +83,14 @@ RoadGround::RoadGround(const RouteLine& line, const RibbonLook& look, const Valu
   for (float distance = 0; distance <= line.length(); distance += placeEveryM) {
     road.push_back(line.pointAt(distance));
   }
+  // A loop goes on where it closes. Ended there, its lower end alone would draw the land down.
+  constexpr float closesWithin = 24;
+  constexpr int onwards = 3;
+  if (line.length() > 2 * onwards * placeEveryM &&
+      length(line.pointAt(line.length()) - line.pointAt(0)) < closesWithin) {
+    for (int i = 1; i <= onwards; ++i)
+      road.push_back(line.pointAt(closesWithin / 2 + placeEveryM * static_cast<float>(i)));
+  }
   findBlocks(road);
   parallelFor(blockCount(), [&](int i) { shape(blocks_[static_cast<std::size_t>(i)], road, noise); });
   roughen(noise);

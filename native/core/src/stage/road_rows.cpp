@@ -42,6 +42,8 @@ void RoadRows::findAsphalt(int row) {
     RoadRow& other = rows_[at];
     const RoadRow& next = rows_[at + 1];
     if (here.distance - next.distance < bendM || next.asphalt != static_cast<int>(at) + 1) return;
+    // A loop may end just before the first row, where no asphalt lies yet.
+    if (at == 0 && dot(point - other.place.point, other.place.forward) < 0) return;
     const float along = dot(here.place.forward, other.place.forward);
     if (std::abs(along) < sameWay) return;
     const RoadStep::Place place = RoadStep{other.place.point, next.place.point}.nearest(point);

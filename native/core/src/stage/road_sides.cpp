@@ -39,8 +39,10 @@ NextAsphalt asphaltAround(const Outwards& row, float out, float halfWidth,
   NextAsphalt nearest;
   for (const RoadStep& road : roads) {
     const RoadStep::Place place = road.nearest(row.at(out));
-    if (place.height > row.edge.y + higherM || place.distance - halfWidth >= nearest.out) continue;
-    nearest = {place.distance - halfWidth, row.edge.y - place.height};
+    // Of two edges that lie on each other the earlier one has the verge.
+    const float away = place.distance - halfWidth + (road.earlier ? 0 : 2 * closeM);
+    if (place.height > row.edge.y + higherM || away >= nearest.out) continue;
+    nearest = {away, row.edge.y - place.height};
   }
   return nearest;
 }
@@ -74,14 +76,16 @@ BesideRoad vergeTo(float out) {
   return {out, vergeDropM * out / vergeM};
 }
 
-// A bank of 45° down to the land. With less room it is steeper, up to a wall that leans a little.
+// A bank down to the land: gentle where it is low, since from 45° on it is bare rock. With less room it is steeper, up
+// to a wall that leans a little.
 template <typename LandAt>
 RoadSide bankDown(LandAt landAt, BesideRoad verge, float room) {
-  constexpr float stepM = 0.5f, sunkM = 0.3f, lean = 0.12f, narrowM = 2;
+  constexpr float stepM = 0.5f, sunkM = 0.3f, gentleM = 1.5f, lean = 0.12f, narrowM = 2;
   BesideRoad foot = {room, landAt(room)};
   for (float out = verge.out; out < room; out += stepM) {
     const float land = landAt(out);
-    if (land > verge.down + out - verge.out) continue;
+    const float away = out - verge.out;
+    if (land + sunkM > verge.down + std::max(away / 2, away - gentleM)) continue;
     foot = {out, land};
     break;
   }

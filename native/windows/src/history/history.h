@@ -41,7 +41,7 @@ struct RideLog {
   std::vector<RideRow> rideRows;
   std::string rideListStatus;
   bool cloudRidesLoading = false;
-  bool cloudRidesMissing = false;  // the account has not been read in this run
+  bool cloudRidesMissing = false;  // the account has more than was read of it
   std::int32_t unsyncedCount = 0;
   std::vector<pv::Json> mergedRides;  // what the rows were made from, in their order
   pv::RideCopies copies;

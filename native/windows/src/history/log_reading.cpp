@@ -99,6 +99,7 @@ RideListSources History::listSources() {
                              .trainingLog = nullptr,
                              .given = {},
                              .rider = rider_.id(),
+                             .numbersOf = rider_.lastId(),
                              .signedIn = rider_.signedIn(),
                              .ftpKnown = state.ftpKnown,
                              .ftpW = rider_.ftpW(),
@@ -151,7 +152,7 @@ void History::takeList(MadeRideList made) {
   std::string syncMessage;
   {
     const std::lock_guard lock(shared->mutex);
-    log.cloudRidesMissing = rider_.signedIn() && !shared->cloudRidesKnown;
+    log.cloudRidesMissing = rider_.signedIn() && !shared->cloudRidesKnown && !shared->library.whole;
     log.cloudRidesLoading = state.ridesDue.running() && !shared->cloudRidesKnown;
     syncMessage = shared->syncMessage;
   }

@@ -35,13 +35,14 @@ bool answerNeeds(const pv::Json& result, std::string_view file) {
   return std::ranges::any_of(needs, [&](const pv::Json& need) { return need.asString() == file; });
 }
 
-// Whether the account has the same file, measured and with its charts.
-bool isSameImport(const pv::RideLibrary& library, const pv::Json& ride) {
+// The same file in the account, from another PC: measured by the FTP of then, and perhaps with another name by now.
+const pv::Json* findSame(const pv::RideLibrary& library, const pv::Json& ride) {
   const auto row = library.rowsById.find(idOf(ride));
-  return row != library.rowsById.end() && pv::rideSourceKind(ride) == pv::RideSource::import &&
-         hasAccountStream(row->second) && !isByAssumedFtp(row->second) &&
-         pv::hasMeasuredPower(row->second) == pv::hasMeasuredPower(ride) &&
-         row->second["duration_s"].asNumber() == ride["duration_s"].asNumber();
+  const bool same = row != library.rowsById.end() && pv::rideSourceKind(ride) == pv::RideSource::import &&
+                    !isByAssumedFtp(row->second) &&
+                    pv::hasMeasuredPower(row->second) == pv::hasMeasuredPower(ride) &&
+                    row->second["duration_s"].asNumber() == ride["duration_s"].asNumber();
+  return same ? &row->second : nullptr;
 }
 
 // One run. Whatever ends it, the history hears how far it came.
@@ -334,6 +335,7 @@ class RideSync {
 
     std::vector<PendingUpload> uploads;
     std::set<std::string> known;
+    std::map<std::string, pv::RideMetrics> figures;
     std::unique_lock lock(shared_.mutex);
     pv::RideLibrary& library = shared_.library;
     for (const pv::Json& ride : rides) {
@@ -344,10 +346,11 @@ class RideSync {
       std::string digest = pv::rideDocumentHash(*document);
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
-      // By another PC, and by the FTP of then.
-      if (sent == library.sent.end() && isSameImport(library, ride)) {
-        library.markSent(id, digest, "");
+      const pv::Json* same = pv::accountHasRide(ride) ? nullptr : findSame(library, ride);
+      if (same) {
+        library.markSent(id, digest, hasAccountStream(*same) ? "" : "stream");
         known.insert(id);
+        if (const auto then = pv::RideMetrics::fromJson((*same)["summary"]["an"])) figures[id] = *then;
         continue;
       }
       if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
@@ -355,7 +358,9 @@ class RideSync {
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
     lock.unlock();
-    if (!known.empty()) job_.imports->markTaken(known, user_.id);
+    if (known.empty()) return uploads;
+    job_.imports->takeFigures(figures, user_.id);  // or they would be measured anew while he is signed out
+    job_.imports->markTaken(known, user_.id);
     return uploads;
   }
 

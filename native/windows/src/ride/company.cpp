@@ -92,10 +92,11 @@ void Company::advance(const pv::Ride& ride, const pv::RouteLine& road, double se
 // or is gone on, until he is met on a later part of it: that may be a short one.
 void Company::countPeople(double userM, double roadM, double seconds) {
   constexpr double justNowS = 2;
-  constexpr double atLineM = 0.5, lastSeenM = 15, nearLineM = 300;  // before the line
+  constexpr double atLineM = 0.1, lastSeenM = 15, nearLineM = 300;  // before the line
   const double finishM = bots->routeM(), endM = std::min(finishM, bots->onRoute(roadM));
   const bool laterPart = bots->road.beginsAtM > 0;
-  for (auto& [id, person] : people_) person.silentS = roomLost ? justNowS : person.silentS + seconds;
+  for (auto& [id, person] : people_)
+    person.silentS = roomLost ? std::max(person.silentS, justNowS) : person.silentS + seconds;
   for (const pv::mp::Rider& rider : riders) {
     if (rider.silent || rider.kind != pv::mp::Rider::Kind::person) continue;
     Person& person = people_[rider.id];
@@ -104,13 +105,16 @@ void Company::countPeople(double userM, double roadM, double seconds) {
     person.leadM = beginsAnew || at > finishM - atLineM ? overTheEnd : at - userM;
     person.silentS = 0;
   }
-  const auto hasLeft = [](const Person& person) { return person.silentS > 60; };
+  constexpr double hasLeftS = 60;
   for (auto& [id, person] : people_) {
-    const bool gone = hasLeft(person) || (person.silentS > 0 && person.silentS < justNowS);
-    if (gone && person.leadM > 0 && userM + person.leadM > endM - lastSeenM) person.leadM = overTheEnd;
+    // Who goes from the room there, or isn't back, is on the next part; whose line is gone may only have finished.
+    const double lineM = person.silentS < justNowS || person.silentS > hasLeftS ? endM : finishM;
+    if (person.silentS > 0 && person.leadM > 0 && userM + person.leadM > lineM - lastSeenM)
+      person.leadM = overTheEnd;
   }
-  std::erase_if(people_,
-                [&](const auto& entry) { return hasLeft(entry.second) && entry.second.leadM < overTheEnd; });
+  std::erase_if(people_, [](const auto& person) {
+    return person.second.silentS > hasLeftS && person.second.leadM < overTheEnd;
+  });
   const auto peopleBeyond = [this](double leadM) {
     return static_cast<std::int32_t>(
         std::ranges::count_if(people_, [leadM](const auto& person) { return person.second.leadM > leadM; }));

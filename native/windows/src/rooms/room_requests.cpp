@@ -39,6 +39,11 @@ bool fetchWorld(SocialClient& client, const RoomDesk& desk, const RoadOffer& off
 
 }  // namespace
 
+bool codeIsOver(SocialClient& client, const RoomDesk& desk, const std::string& code) {
+  const pv::Json body = pv::Json::object().set("code", code);
+  return client.requestJson("POST", "/rides/private/resolve", body, desk.session).absent();
+}
+
 RoomResult createPrivateRide(SocialClient& client, const RoomDesk& desk, const std::string& world,
                              const std::string& title) {
   RoomResult result;

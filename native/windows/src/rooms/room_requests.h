@@ -25,6 +25,8 @@ struct RoomResult {
   int status = 0;             // of HTTP; 0 without an answer
 };
 
+// Whether nobody can join by this code any more, not even who is told it now.
+bool codeIsOver(SocialClient& client, const RoomDesk& desk, const std::string& code);
 RoomResult createPrivateRide(SocialClient& client, const RoomDesk& desk, const std::string& world,
                              const std::string& title);
 RoomResult resolveRideCode(SocialClient& client, const RoomDesk& desk, const std::string& typed);

@@ -202,8 +202,8 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
     if (again && leaves && answered.absent()) answered.reply = Reply::taken;  // by the first try
     return [this, handler, request, left, first, result = answered](Ui&) {
       state.busy = false;
-      unanswered_ = result.reply == Reply::silent ? first : Try();
       if (left.stop_requested()) return ui.refuse(request, "");  // nobody wants to know any more
+      unanswered_ = result.reply == Reply::silent ? first : Try();
       if (!result.ok()) {
         state.message = result.message;
         log("shown-error", pv::Json::object()

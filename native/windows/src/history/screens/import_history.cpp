@@ -78,7 +78,8 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, bool signedIn, I
       (signedIn
            ? "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides "
              "from "
-           : "They leave this PC. What is in an account stays there. Rides Pelvantir saved and rides from ") +
+           : "They leave this PC, but for those that wait for a rider's account. What is in an account stays "
+             "there. Rides Pelvantir saved and rides from ") +
           std::string(trainingLogName) + " are not touched.",
       column.x, column.y, room, 14 * s, accent);
   // First in the order of the keys, so that a second Enter removes nothing.

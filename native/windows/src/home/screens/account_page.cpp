@@ -123,7 +123,10 @@ float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float
   };
   if (sum.kilojoules >= 1)
     line("About " + pv::groupThousands(std::llround(sum.kilojoules)) + " kcal at the pedals.");
-  if (frame.history->log.cloudRidesLoading) line("Still loading your account's rides…");
+  if (frame.history->log.cloudRidesLoading)
+    line("Still loading your account's rides…");
+  else if (frame.history->log.cloudRidesMissing)
+    line("Your account's rides can't be read now.");
   return y;
 }
 
