@@ -223,7 +223,7 @@ void RideImporter::work() {
       // It was measured by the FTP of then, and perhaps has another name by now: only its samples are new here.
       if (const pv::Json* same = findSame(wish->logged, ride))
         ride = pv::rideWith(*same, "id", ride["id"]);
-      else if (wish->rider.ftp <= 0)
+      else if (!wish->rider.ftpIsHis)
         markByAssumedFtp(ride);
       fresh.push_back(ride);
       if (platform::nowSeconds() - savedAt < longestUnsavedS) return;
