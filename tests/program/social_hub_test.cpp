@@ -116,8 +116,17 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   tavi.hub.pump();
   EXPECT_FALSE(tavi.hub.state.events[0].roomOpen) << "“Join” stood beside it for a day";
 
+  tavi.list("six-gap");
+  const auto ride = tavi.hub.state.events[1];
+  tavi.act({.kind = Action::JoinEvent,
+            .text = ride.world,
+            .text2 = ride.instance,
+            .text3 = ride.title,
+            .value = roomOpensAt(ride)});
+  EXPECT_TRUE(tavi.choice.on("six-gap"));
   tavi.act(
       {.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});
+  EXPECT_FALSE(tavi.choice.on("six-gap")) << "he would have met her in the room";
   EXPECT_EQ(tavi.hub.state.message,
             "You blocked Ada. You will not see each other in groups, events or races.");
   EXPECT_TRUE(tavi.hub.state.events.empty());

@@ -1,5 +1,7 @@
 // Rides that riders schedule, for everyone or for a group.
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"
@@ -13,9 +15,23 @@
 namespace pvw {
 namespace {
 
+// Who has blocked its rider, or left its group, would ride in their room all the same.
+void leaveClosedRide(SocialHub& hub, const std::vector<SocialEvent>& before) {
+  for (const SocialEvent& ride : before) {
+    const Joined* joined = hub.choice.on(ride.world);
+    if (!joined || ride.instance.empty() || joined->room.instance != ride.instance) continue;
+    if (ride.startsAt < serviceClock(hub.state)) continue;  // it may only have left the list
+    if (std::ranges::find(hub.state.events, ride.instance, &SocialEvent::instance) != hub.state.events.end())
+      continue;
+    hub.ui.tell(joined->room.title + " is not open to you any more.", Ui::Told::OverSheetsToo);
+    hub.choice.join({.world = ride.world});
+  }
+}
+
 void fetchEvents(SocialHub& hub) {
   const auto apply = [&hub](const SocialResult& result) {
-    hub.state.events = pv::social::readEvents(result.body);
+    const auto before = std::exchange(hub.state.events, pv::social::readEvents(result.body));
+    if (result.body["events"].type() == pv::Json::Array) leaveClosedRide(hub, before);
     hub.state.scheduleGroups = pv::social::readChoices(result.body["schedule"], "");
   };
   hub.fetch(hub.state.eventsFetch, "/events", apply, SocialHub::Place::behind);
