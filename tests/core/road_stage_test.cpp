@@ -324,6 +324,8 @@ TEST(road_stage, aLoopHasAsphaltAndVergesAlsoWhereItCloses) {
   std::vector<pv::float3> stoppedEarly = support::hillyLoop(), sooner = stoppedEarly;
   stoppedEarly.resize(stoppedEarly.size() - 3);  // some 45 m before the start
   sooner.resize(sooner.size() - 2);
+  std::vector<pv::float3> pastTheStart = support::hillyLoop();
+  pastTheStart.push_back(mix(pastTheStart[0], pastTheStart[1], 0.6f));
   const pv::float3 corners[] = {{0, 90, 0}, {500, 120, 0}, {500, 96, -400}, {100, 66, -500}};
   std::vector<pv::float3> fromACorner;  // three laps on a slope
   for (int i = 0; i <= 3 * 4 * 50; ++i)
@@ -336,6 +338,7 @@ TEST(road_stage, aLoopHasAsphaltAndVergesAlsoWhereItCloses) {
   } rows[] = {{"once", support::hillyLoop()},
               {"not quite", stoppedEarly},
               {"nearly", sooner},
+              {"past the start", pastTheStart},
               {"five laps", support::fiveLaps()},
               {"laps from a corner, where no two passes are alike", fromACorner, 8}};
   for (const auto& [name, points, most] : rows) {

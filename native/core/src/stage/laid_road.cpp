@@ -33,10 +33,17 @@ std::vector<float3> beyond(const RouteLine& ridden, float end) {
 }  // namespace
 
 LaidRoad layRoad(const RouteLine& ridden) {
-  constexpr float closesWithin = 80, shortest = 2 * stepM;
+  constexpr float closesWithin = 80, shortest = 2 * stepM, onRoadM = 1, sameWay = 0.95f;
   LaidRoad road = {ridden, 0};
   const float length = ridden.length();
   if (length < shortest) return road;
+  // Who rode on over his first metres has closed the loop.
+  const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
+  const float3 back = ridden.pointAt(0) - end;
+  const float behind = -dot(back, way);
+  if (behind > 0 && behind < closesWithin && std::abs(way.x * back.z - way.z * back.x) < onRoadM &&
+      dot(levelDirection(ridden.pointAt(0), ridden.pointAt(stepM)), way) > sameWay)
+    return road;
   std::vector<float3>& points = road.line.positions;
   if (apart(ridden.pointAt(length), ridden.pointAt(0)) < closesWithin) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
