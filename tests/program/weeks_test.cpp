@@ -83,8 +83,9 @@ class Weeks {
   struct Ridden {
     std::int64_t beganMs = 0;
     double seconds = 0;
-    int watts = 0;    // 0: somewhere else, by heart rate
-    double ftpW = 0;  // 0: he hadn't chosen one yet
+    int watts = 0;     // 0: somewhere else, by heart rate
+    double ftpW = 0;   // 0: he hadn't chosen one yet
+    double lostS = 0;  // at most
   };
   struct Followed {
     const pv::Program* plan;
@@ -172,6 +173,18 @@ class Weeks {
       return rider.ftpKnown() ? rider.ftpW() == ftpW_ : ftpW_ == 0;
     })) << rider.ftpW()
         << ", not " << ftpW_ << trail_;
+  }
+  // What lies on the disk at this moment is all that the next start finds.
+  void loseThePower() {
+    trail_ += " and the power is gone";
+    const std::string home = "'" + home_.path() + "'", then = "'" + home_.path() + ".then'";
+    ASSERT_TRUE(support::within([&] {
+      return !support::run("find " + home + " -name '*.riding'").output.empty();
+    })) << trail_;
+    support::run("cp -a " + home + " " + then);  // without what is being written
+    program_.reset();
+    support::run("rm -r " + home + " && mv " + then + " " + home);
+    start();
   }
   void startAnew(bool elsewhere) {
     program_.reset();
@@ -321,7 +334,8 @@ class Weeks {
       const pvw::RideRow& row = log.rideRows[i];
       EXPECT_TRUE(right) << row.longDate << ": " << row.intensityFactor << " for " << ride.watts << " W, FTP "
                          << ride.ftpW;
-      EXPECT_NEAR(row.durationS, ride.seconds, 3) << row.longDate;
+      EXPECT_LE(row.durationS, ride.seconds + 3) << row.longDate;
+      EXPECT_GE(row.durationS, ride.seconds - 3 - ride.lostS) << row.longDate;
       ride.seconds = row.durationS;
       const auto ago = (today() - dayOf(ride.beganMs)).count();
       if (ago < 0) continue;  // he has flown back over the date line
@@ -363,7 +377,12 @@ class Weeks {
       pass(30);
       seconds += 30;
     }
-    if (pick(6) == 0) {
+    double lostS = 0;
+    const std::size_t end = pick(9);
+    if (end == 0) {
+      loseThePower();
+      lostS = seconds;  // time flies here, and the thread that writes it is behind
+    } else if (end == 1) {
       trail_ += " and off";
       program_->window->happen({.kind = support::ProgramDriver::Kind::Terminate});
       program_->turn();
@@ -373,7 +392,7 @@ class Weeks {
       click("Finish ride");
       click("Save ride");
     }
-    rides_.push_back({began, seconds, watts, ftpW_});
+    rides_.push_back({began, seconds, watts, ftpW_, lostS});
     ASSERT_TRUE(program_->until([&] { return app().run.phase == pvw::Phase::home; }));
   }
 
