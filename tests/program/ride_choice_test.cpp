@@ -287,7 +287,8 @@ TEST(ride_choice, whoWaitsForARaceThatIsCancelledRidesOn) {
   rider.app().socialScreens.state.races.entriesKnown = true;  // and it isn't among them
   rider.program.turns(3);
   EXPECT_FALSE(rider.app().rideState.hold || rider.hasOthers());
-  EXPECT_TRUE(rider.program.shows("Evening race was cancelled.")) << rider.program.canvas->texts();
+  EXPECT_TRUE(rider.program.shows("Evening race was cancelled, or is not open to you any more."))
+      << rider.program.canvas->texts();
 }
 
 // Who had opened its road too early rode without the group; so did who had looked at a tour's stage before.

@@ -148,7 +148,7 @@ TEST(social_races, aJoinedRaceEndsWithTheRace) {
       {"silence", R"([{"for": "GET /social/v1/races", "drop": true}])", ""},
       {"a sign-in page", R"([{"for": "GET /social/v1/races", "status": 200, "body": "{}"}])", ""},
       {"cancelled", R"([{"for": "GET /social/v1/races", "status": 200, "body": "{\"races\": []}"}])",
-       "Evening race was cancelled."},
+       "Evening race was cancelled, or is not open to you any more."},
   };
   support::forEachRow(rows, [&](const auto& row) {
     join();

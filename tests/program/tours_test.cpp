@@ -141,6 +141,10 @@ TEST(tours, aStageThatWasJoinedEndsWithItsTourAndWhenItIsRiddenElsewhere) {
   ada.settle();
   EXPECT_EQ(ada.joined(), "");
   EXPECT_EQ(joinedAfter(""), id + " 1 B 1");
+  otherPc.act("restart");
+  ada.hub.refresh({pvw::SocialList::Tours});
+  ada.settle();
+  EXPECT_EQ(ada.joined(), "") << "stage 2 of a tour that begins anew";
 }
 
 // An hour's ride was lost when the network was away at its end. Of who had been offline since the start, it

@@ -18,6 +18,7 @@
 #include "pv/training/plan_library.h"
 #include "sensors/scripted_sensors.h"
 #include "shared/ride_files.h"
+#include "standin/standin.h"
 #include "ui/ui_numbers.h"
 
 namespace {
@@ -108,7 +109,8 @@ class Weeks {
   }
   void start() {
     program_.reset();
-    program_.emplace(std::vector<std::string>{"--offline", "--vsync", "0"});
+    program_.emplace(std::vector<std::string>{"--base", server_.url(), "--social", server_.url(), "--studio",
+                                              server_.url(), "--mp-url", server_.url(), "--vsync", "0"});
     ASSERT_TRUE(program_->until([&] { return workouts().ready && app().services.history.ready; }));
     pass(1);
   }
@@ -134,6 +136,7 @@ class Weeks {
       app().rider.stepFtp(pick(2) == 0 ? 3 : -3);
       app().rider.numbersChosen();
       ftpW_ = app().rider.ftpW();
+      if (app().rider.signedIn()) accountsFtpW_ = ftpW_;
       trail_ += formatString(" FTP %.0f,", ftpW_);
       for (Ridden& ride : rides_)
         if (ride.ftpW == 0) ride.ftpW = ftpW_;
@@ -145,7 +148,30 @@ class Weeks {
       importHistory();
     } else if (what == 19 && !rides_.empty()) {
       importOwnRide();
+    } else if (what == 20 || what == 21) {
+      changeSession();
     }
+  }
+  // He makes an account when he comes to it, and leaves it now and then. What he has chosen and ridden stays; but what
+  // his account knows of him goes before what was chosen while nobody was signed in.
+  void changeSession() {
+    pvw::Rider& rider = app().rider;
+    const bool comes = !rider.signedIn();
+    trail_ += comes ? " sign in," : " sign out,";
+    pvw::Outcome outcome;
+    const auto answered = [&](const pvw::Outcome& answer) { outcome = answer; };
+    if (!comes) app().ui.post({.kind = pvw::Action::SignOut});
+    if (comes && !hasAccount_) rider.signUp("ada@example.org", "long enough", "Ada", answered);
+    if (comes && hasAccount_) rider.signIn("ada@example.org", "long enough", answered);
+    hasAccount_ = true;
+    if (comes && accountsFtpW_ > 0) ftpW_ = accountsFtpW_;
+    if (comes) accountsFtpW_ = ftpW_;
+    ASSERT_TRUE(program_->until([&] { return rider.signedIn() == comes; })) << outcome.text << trail_;
+    EXPECT_TRUE(program_->until([&] {
+      pass(1);
+      return rider.ftpKnown() ? rider.ftpW() == ftpW_ : ftpW_ == 0;
+    })) << rider.ftpW()
+        << ", not " << ftpW_ << trail_;
   }
   void startAnew(bool elsewhere) {
     program_.reset();
@@ -302,7 +328,7 @@ class Weeks {
       ++rides;
       fitness +=
           row.load * (1 - std::exp(-1 / fitnessDays)) * std::exp(-static_cast<double>(ago) / fitnessDays);
-      if (ago < 42) best = std::max(best, static_cast<double>(ride.watts));
+      if (ago < 42 && ride.seconds >= 60) best = std::max(best, static_cast<double>(ride.watts));
     }
     if (rides == 0) return;
     EXPECT_NEAR(log.calendarDays[static_cast<std::size_t>(log.todayIndex)].fitness, fitness, 0.01);
@@ -352,11 +378,13 @@ class Weeks {
   }
 
   const support::TemporaryHome home_;
+  const support::StandIn server_{""};
+  bool hasAccount_ = false;
   std::mt19937 random_;
   platform::ClockByHand clock_{beginnings[pick(std::size(beginnings))]};
   std::optional<pvw::ScriptedSensors> near_{pv::Json::parse(formatString(trainer, 220))};
   std::int64_t beganMs_ = 0;
-  double ftpW_ = 0;  // 0: he hasn't chosen one
+  double ftpW_ = 0, accountsFtpW_ = 0;  // 0: none was chosen
   std::string road_, trail_;
   int days_ = 0;
   std::map<std::string, Followed> followed_;  // by the plan's id

@@ -65,13 +65,14 @@ Look lookFromBehind(const Ride& ride, const RouteLine& route, const RideCamera& 
   const float3 rider = camera.riderPosition;
   const auto at = static_cast<float>(ride.distanceM);
   float3 behind = seenFromRider(ride, route, at - chase.back);
-  const bool roadBegins = at < chase.back && !ride.previousRoute;
-  if (roadBegins || camera.headingHeld || std::hypot(behind.x - rider.x, behind.z - rider.z) < 3) {
+  // Before a road begins and behind its end it goes on straight, or the camera would rush up and nod.
+  if (!ride.previousRoute) behind += camera.direction * std::min(at - chase.back, 0.0f);
+  if (camera.headingHeld || std::hypot(behind.x - rider.x, behind.z - rider.z) < 3) {
     behind = rider - camera.direction * chase.back;
   }
-  const bool roadEnds = at + chase.ahead > route.length() && !ride.nextRoute;
-  const float3 ahead = roadEnds || camera.headingHeld ? rider + camera.direction * chase.ahead
-                                                      : seenFromRider(ride, route, at + chase.ahead);
+  float3 ahead = seenFromRider(ride, route, at + chase.ahead);
+  if (!ride.nextRoute) ahead += camera.direction * std::max(at + chase.ahead - route.length(), 0.0f);
+  if (camera.headingHeld) ahead = rider + camera.direction * chase.ahead;
   const float3 eye = {behind.x, std::max(rider.y - 0.5f, behind.y) + chase.up, behind.z};
   const float3 target = mix(ahead + above, rider + above * 1.1f, chase.toRider);
   constexpr float widest = 0.5f;  // radians: farther aside the rider would leave the picture

@@ -212,7 +212,7 @@ void RideImporter::work() {
     std::vector<pv::Json> fresh;
     double savedAt = platform::nowSeconds();
     options.onRide = [&](pv::Json ride) {
-      if (wish->rider.ftp <= 0) markByAssumedFtp(ride);
+      if (!wish->rider.ftpIsHis) markByAssumedFtp(ride);
       fresh.push_back(ride);
       if (platform::nowSeconds() - savedAt < longestUnsavedS) return;
       keep(fresh, wish->rider);

@@ -34,6 +34,7 @@ struct ImportRider {
   double ftp = 0, maxHr = 0, restHr = 0;
   std::string userId = {};                // "": nobody is signed in
   std::set<std::string> deletedIds = {};  // of the rides that the rider has removed
+  bool ftpIsHis = false;
 };
 
 // The rides from elsewhere: their list, their sample streams, and the thread that reads new ones. From any

@@ -366,7 +366,7 @@ std::string whyRaceEnded(const SocialHub& hub, const RaceJoin& joined) {
   const SocialRaces& races = hub.state.races;
   if (!races.entriesKnown || joined.startsAtMs <= static_cast<double>(platform::nowMs())) return "";
   const auto race = std::ranges::find(races.list, joined.id, &ListedRace::id);
-  if (race == races.list.end()) return joined.title + " was cancelled.";
+  if (race == races.list.end()) return joined.title + " was cancelled, or is not open to you any more.";
   if (race->entered == joined.field.category) return "";
   if (race->entered.empty()) return "You are not entered in " + joined.title + " any more.";
   return "You are in category " + race->entered + " of " + joined.title +

@@ -28,10 +28,12 @@ void leaveEndedStage(SocialHub& hub) {
   const std::vector<SocialTour>& list = hub.state.tours.list;
   const auto tour = std::ranges::find(list, joined->tourId, &SocialTour::id);
   const int riddenBefore = static_cast<int>(joined->earlier.size());
-  if (tour != list.end() && tour->stagesDone <= std::max(joined->stage, riddenBefore)) return;
-  hub.ui.tell(tour == list.end() ? joined->tourTitle + " is not open to you any more."
-                                 : "You have ridden stage " + std::to_string(joined->stage + 1) + " of " +
-                                       joined->tourTitle + ".",
+  const bool open = tour != list.end(), anew = open && tour->stagesDone < riddenBefore;
+  if (open && !anew && tour->stagesDone <= std::max(joined->stage, riddenBefore)) return;
+  hub.ui.tell(!open  ? joined->tourTitle + " is not open to you any more."
+              : anew ? joined->tourTitle + " was started again."
+                     : "You have ridden stage " + std::to_string(joined->stage + 1) + " of " +
+                           joined->tourTitle + ".",
               Ui::Told::OverSheetsToo);
   hub.choice.end(std::string(joined->tourId));
 }
