@@ -242,4 +242,28 @@ TEST(recordings, theSameFilesOnAnotherPcChangeNothing) {
   for (const Pc* pc : {&one, &three}) EXPECT_EQ(logOf(*pc), before) << "it was here before";
 }
 
+// A computer's file knows no name: it replaced the one that an archive had brought, on every PC.
+TEST(recordings, withoutNameLeaveTheRideItsOwn) {
+  const support::TemporaryHome home;
+  const support::StandIn server("");
+  platform::ClockByHand clock{1'800'000'000'000};
+  const auto file = [](const std::string& name) {
+    std::string text = tools::gpxRide({1.6e9, 2400}, "cycling");
+    text.insert(text.find("<trk>") + 5, name);
+    return tools::ArchiveFile{"ride.gpx", tools::bytesOf(text)};
+  };
+  Pc one(server, home.file("one"), clock), two(server, home.file("two"), clock),
+      three(server, home.file("three"), clock);
+  one.signIn("ada");
+  one.import({file("<name>Over the pass</name>")});
+  one.exchange();
+  two.signIn("ada");
+  two.exchange();
+  two.import({file("")});
+  three.import({file("")});
+  three.signIn("ada");
+  for (int i = 0; i < 3; ++i) two.exchange(), three.exchange(), one.exchange();
+  for (const Pc* pc : {&one, &two, &three}) EXPECT_EQ(pc->history.log.rideRows.at(0).name, "Over the pass");
+}
+
 }  // namespace

@@ -377,6 +377,20 @@ void RideImporter::markTaken(const std::set<std::string>& ids, const std::string
   if (changed) (void)saveList();  // when it fails the account is asked about them again
 }
 
+// Of the same files, with the names and the load that they have there: only their samples are this PC's own.
+void RideImporter::takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner) {
+  {
+    const std::lock_guard lock(mutex_);
+    for (pv::Json& record : rides_) {
+      const auto found = inAccount.find(idOf(record));
+      if (found == inAccount.end() || !pv::isRideFor(owner, record)) continue;
+      record = pv::rideWith(found->second, importedAt, record[importedAt]);
+      pv::markRideTaken(record, owner);
+    }
+  }
+  (void)saveList();  // when it fails the account is asked about them again
+}
+
 bool RideImporter::rename(const std::string& id, const std::string& newId, const std::string& rider) {
   {
     const std::lock_guard lock(mutex_);

@@ -70,6 +70,7 @@ class RideImporter {
   // --- for the exchange with the account ---
   void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider);
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
+  void takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner);
   // False when it keeps its id: without room for its samples under the new one.
   bool rename(const std::string& id, const std::string& newId, const std::string& rider);
 

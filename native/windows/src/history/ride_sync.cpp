@@ -39,7 +39,6 @@ bool answerNeeds(const pv::Json& result, std::string_view file) {
 const pv::Json* findSame(const pv::RideLibrary& library, const pv::Json& ride) {
   const auto row = library.rowsById.find(idOf(ride));
   const bool same = row != library.rowsById.end() && pv::rideSourceKind(ride) == pv::RideSource::import &&
-                    !isByAssumedFtp(row->second) &&
                     pv::hasMeasuredPower(row->second) == pv::hasMeasuredPower(ride) &&
                     row->second["duration_s"].asNumber() == ride["duration_s"].asNumber();
   return same ? &row->second : nullptr;
@@ -334,8 +333,7 @@ class RideSync {
     for (pv::Json& ride : job_.trainingLog->importedRides(user_.id)) rides.push_back(std::move(ride));
 
     std::vector<PendingUpload> uploads;
-    std::set<std::string> known;
-    std::map<std::string, pv::RideMetrics> figures;
+    std::map<std::string, pv::Json> known;
     std::unique_lock lock(shared_.mutex);
     pv::RideLibrary& library = shared_.library;
     for (const pv::Json& ride : rides) {
@@ -347,10 +345,9 @@ class RideSync {
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
       const pv::Json* same = pv::accountHasRide(ride) ? nullptr : findSame(library, ride);
-      if (same) {
-        library.markSent(id, digest, hasAccountStream(*same) ? "" : "stream");
-        known.insert(id);
-        if (const auto then = pv::RideMetrics::fromJson((*same)["summary"]["an"])) figures[id] = *then;
+      if (const auto there = same ? pv::rideUploadDocument(*same) : std::nullopt) {
+        library.markSent(id, pv::rideDocumentHash(*there), hasAccountStream(*same) ? "" : "stream");
+        known[id] = *same;
         continue;
       }
       if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
@@ -358,9 +355,7 @@ class RideSync {
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
     lock.unlock();
-    if (known.empty()) return uploads;
-    job_.imports->takeFigures(figures, user_.id);  // or they would be measured anew while he is signed out
-    job_.imports->markTaken(known, user_.id);
+    if (!known.empty()) job_.imports->takeRecords(known, user_.id);
     return uploads;
   }
 
