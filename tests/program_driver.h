@@ -148,9 +148,11 @@ class ProgramDriver {
   void click(std::string_view text) {
     ASSERT_TRUE(sees(text)) << "nowhere to be seen: " << text << "\nin\n" << canvas->texts();
     const platform::Rect place = *canvas->placeOf(text);
+    app->ui.impl->sincePress = 1;  // he has read it: that is no double click
     click(place.x + place.w / 2, place.y + place.h / 2);
   }
   void key(int code, bool shift = false, bool control = false) {
+    app->ui.impl->sincePress = 1;
     window->happen({.kind = Kind::KeyDown, .key = code, .shift = shift, .control = control});
     turns(2);
   }

@@ -42,11 +42,13 @@ class UiDriver {
   void click(std::string_view text) {
     const auto place = canvas.placeOf(text);
     ASSERT_TRUE(place) << "nowhere to be seen: " << text << "\nin\n" << canvas.texts();
+    if (!hasty) ui.impl->sincePress = 1;
     click(place->x + place->w / 2, place->y + place->h / 2);
   }
 
   // False when the interface had no use for it.
   bool key(int code, bool shift = false, bool control = false) {
+    if (!hasty) ui.impl->sincePress = 1;
     const bool used = ui.key(code, false, shift, control);
     draw();
     return used;
@@ -68,6 +70,7 @@ class UiDriver {
   pvw::Ui ui;
   pvw::UiFrame frame;
   const pvw::Rider* whose = nullptr;  // the rider whom the screens see
+  bool hasty = false;                 // he clicks again at once, without having read what is there now
   inline static std::string clipboard;
 
  private:

@@ -32,7 +32,7 @@ TEST(clicks, eachIsDoneByOneOwner) {
 // A list that a worker had made anew between press and release gave the click to the row that had moved there.
 TEST(clicks, areForWhatTheRiderSaw) {
   const support::TemporaryHome home;
-  const platform::ClockByHand clock{1'800'000'000'000};
+  platform::ClockByHand clock{1'800'000'000'000};
   support::ProgramDriver program;
   using enum support::ProgramDriver::Kind;
   const auto bring = [&program](bool& brought) {  // what a worker has ready
@@ -50,6 +50,10 @@ TEST(clicks, areForWhatTheRiderSaw) {
   EXPECT_FALSE(first);
   EXPECT_TRUE(program.until([&] { return first; }));
 
+  for (int i = 0; i < 20; ++i) {  // or Enter would be for what the click has left
+    clock.pass(0.05);
+    program.turn();
+  }
   program.window->happen({.kind = KeyDown, .key = platform::keyEnter});
   bring(second);
   program.turn();

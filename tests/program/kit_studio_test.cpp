@@ -99,6 +99,11 @@ TEST(kit_studio, ownDesignsAreCopiedRenamedAndDeleted) {
   studio.key(platform::keyEscape);
   studio.step();
   EXPECT_EQ(studio.worn().name, "My kit copy 7") << "only asked";
+  studio.press("Delete");
+  studio.draw(1);
+  studio.key(platform::keyEnter);
+  studio.step();
+  EXPECT_EQ(studio.worn().name, "My kit copy 7") << "Enter is for \"Cancel\"";
   for (int i = 0; i < 2; ++i) studio.press("Delete");
   EXPECT_EQ(studio.worn().name, "My kit");
   EXPECT_EQ(studio.kit().design, studio.worn());

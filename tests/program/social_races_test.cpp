@@ -85,6 +85,7 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
 // The answer came between the two clicks, and the second one withdrew her.
 TEST(social_races, aDoubleClickEntersAndStaysIn) {
   support::Communities ada;
+  ada.screen.hasty = true;
   pvw::fillSampleSocial(ada.hub, "race");
   pvw::signInSample(ada.account);
   pvw::SocialRaces& races = ada.hub.state.races;

@@ -236,9 +236,10 @@ TEST(tours, theDetailLeadsToTheNextStage) {
   Scene scene("tour", Sheet::TourDetail);
   EXPECT_TRUE(scene.canvas.shows("Category C  ·  the same 15 riders every stage"));
   EXPECT_EQ(scene.asked("KOM"), "jersey 2");
+  scene.hasty = true;
   EXPECT_EQ(scene.asked("Delete"), "");
   EXPECT_EQ(scene.asked("Sure?"), "") << "a double click hasn't read it";
-  scene.draw(1);
+  scene.hasty = false;
   EXPECT_EQ(scene.asked("Sure?"), "delete -1");
   EXPECT_EQ(scene.asked("Ride stage 3"), "ride -1");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);

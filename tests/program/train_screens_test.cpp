@@ -253,6 +253,7 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
 // Another button takes the place of the pressed one: it stopped the plan, deleted it, threw the work away.
 TEST(train_screens, aSecondPressTakesNothingBack) {
   Scene scene;
+  scene.hasty = true;
   scene.clicks.act(
       {.kind = Action::Workout, .text = "pg-keep", .text2 = scene.workouts.planShelf.planRows[0].id});
   const auto own = [&] { return *std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own); };

@@ -135,6 +135,22 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
   });
 }
 
+TEST(ui_widgets, aSecondEnterIsNotForWhatTheFirstOneUncovers) {
+  support::UiDriver driver(screens());
+  driver.hasty = true;
+  driver.draw();
+  driver.ui.openSheet(Sheet::Settings);
+  driver.draw();
+  driver.key(keyEnter);
+  ASSERT_EQ(driver.ui.topSheet(), Sheet::None);
+  driver.key(keyEnter);
+  driver.draw();
+  EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], 0);
+  driver.draw(1);
+  driver.key(keyEnter);
+  EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], 1);
+}
+
 TEST(ui_widgets, disabledButtonKeepsItsPlaceAndDoesNothing) {
   support::UiDriver driver(screens());
   driver.draw();

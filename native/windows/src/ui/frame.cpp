@@ -30,6 +30,7 @@ void beginFrame(Ui::Impl& impl, double dt) {
   ++impl.frameNumber;
   impl.time += dt;
   impl.idleTime += dt;
+  impl.sincePress += dt;
   // Else the page glides on under the click.
   if (impl.pointerPressed && !impl.scrollJump) impl.scrollTarget = impl.scroll;
   impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);

@@ -30,7 +30,7 @@ bool focusKey(Ui::Impl& impl, const KeyPress& press) {
 
 void activate(Ui::Impl& impl, const KeyPress& press) {
   impl.focusVisible = true;
-  if (!press.repeat) impl.activate = true;
+  if (!press.repeat) impl.activate = impl.takesPress();
 }
 
 bool inTextField(const Ui::Impl& impl) {
@@ -41,7 +41,7 @@ bool inTextField(const Ui::Impl& impl) {
 // there is none it ends the typing, and begins it again.
 void enterKey(Ui::Impl& impl, const KeyPress& press) {
   if (!inTextField(impl)) return activate(impl, press);
-  if (press.repeat) return;
+  if (press.repeat || !impl.takesPress()) return;
   if (std::exchange(impl.typingEnded, nullptr)) return;
   const std::int32_t next = impl.focusId + 1;
   if (std::ranges::find(impl.fieldIds, next) != impl.fieldIds.end())
@@ -179,6 +179,7 @@ void Ui::character(char16_t unit) {
   if (isHigh || (isLow && !high)) return;
   const std::uint32_t codePoint = isLow ? (high - 0xD800u) * 1024 + (unit - 0xDC00u) + 0x10000 : unit;
   if (codePoint < 32 || codePoint == 127) return;
+  impl->sincePress = 1;  // the Enter behind a text is no second one
 
   std::string utf8;
   pv::appendUtf8(utf8, codePoint);

@@ -108,11 +108,9 @@ void Ui::pointerButton(bool down, float x, float y) {
   impl->pointerMoved = true;
   impl->idleTime = 0;
   impl->touchedAt = platform::nowSeconds();
-  impl->pointerDown = down;
-  if (!down) {
-    impl->pointerReleased = true;
-    return;
-  }
+  impl->pointerDown = down && impl->takesPress();
+  impl->pointerReleased |= !down;
+  if (!impl->pointerDown) return;
   impl->pressX = x;
   impl->pressY = y;
   impl->pointerPressed = true;

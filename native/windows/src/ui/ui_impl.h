@@ -49,6 +49,7 @@ struct ButtonOptions {
   // Enter was pressed in the text field that it is for: the same as a click. When set at all, the field keeps
   // the keyboard also after a click: the answer may be a refusal.
   std::optional<bool> entered = {};
+  bool cycles = false;  // its label is the value that each click changes, however fast they come
 };
 
 struct TextFieldOptions {
@@ -181,6 +182,16 @@ struct Ui::Impl {
   int nextClickable = 0, heldAmong = 0;
   double idleTime = 0;
   double touchedAt = 0;  // the last press, release or key, on the clock of platform/clock.h
+
+  // The second press of a double click, or of Enter pressed twice, is for what the first one has hit, never for what
+  // has taken its place: it would answer a question that nobody has read, or take back what the first one did.
+  bool takesPress();  // notes one; false when it is a second one, and the screen of the first has gone
+  bool isFor(std::string_view label);
+  bool doubled = false;  // the last press was a second one
+  double sincePress = 1;
+  float lastPressX = 0, lastPressY = 0;
+  bool screenLeft = false;         // since the first press
+  std::optional<std::string> hit;  // the label of what that was for
 
   bool interactive = false;  // the layer being drawn takes input
   // Widgets take focus numbers in drawing order, from 0 in the page and again in the sheet.

@@ -126,6 +126,7 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   const float s = scale;
   Interaction state =
       interact(rect, options.focusable, options.enabled, options.entered ? Keyboard::left : Keyboard::taken);
+  state.clicked = state.clicked && (options.cycles || isFor(label));
   if (options.entered.value_or(false)) {
     typingEnded = nullptr;  // the field keeps the keyboard: the answer may be a refusal
     state.clicked |= options.enabled;
@@ -172,7 +173,7 @@ bool Ui::Impl::listRow(const UiRect& rect, float radius, bool* focused) {
   fillRoundRect(rect, radius, state.focused || state.hovered ? cardColour : listRowColour);
   if (state.focused) strokeInside(grown(rect, 3 * s), radius + 3 * s, accent, 2.5f * s);
   if (focused) *focused = state.focused;
-  return state.clicked;
+  return state.clicked && isFor("");
 }
 
 UiRect Ui::Impl::sheet(float wantedWidth, float wantedHeight) {
@@ -229,11 +230,32 @@ void Ui::Impl::moveFocus(int delta) {
   if (lastIdCount <= 0 || activate) return;  // Enter came first: it is for the widget that had the focus
   focusId = (lastIdCount + (focusId + delta) % lastIdCount) % lastIdCount;
   focusVisible = keyboardNav = true;
+  sincePress = 1;  // the next Enter is no second one
+}
+
+bool Ui::Impl::takesPress() {
+  constexpr double longestS = 0.5;
+  constexpr float furthest = 8;  // units of scale
+  doubled =
+      sincePress < longestS && std::hypot(pointerX - lastPressX, pointerY - lastPressY) < furthest * scale;
+  sincePress = 0;
+  lastPressX = pointerX;
+  lastPressY = pointerY;
+  if (doubled) return !screenLeft;
+  screenLeft = false;
+  hit.reset();
+  return true;
+}
+
+bool Ui::Impl::isFor(std::string_view label) {
+  if (!doubled || !hit) hit = label;
+  return *hit == label;
 }
 
 void Ui::Impl::resetFocus() {
   focusId = lastIdCount = 0;
   activate = false;
+  screenLeft = true;
   pressX = pressY = -1;  // a press on what was there before is none on what lies under the pointer now
   asked = {};
 }

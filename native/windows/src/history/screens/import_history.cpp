@@ -69,8 +69,7 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, bool signedIn, I
                                   sizeText(import.bytesOnDisk) + " on this PC",
                               {.size = 16 * s, .maxWidth = column.width - 296 * s}),
                     column.x, button.y + button.h / 2, ink);
-    if (impl.button("Remove all imported rides", button, ButtonStyle::Quiet) && !isDoubled(impl))
-      sheet.confirmsRemoval = true;
+    if (impl.button("Remove all imported rides", button, ButtonStyle::Quiet)) sheet.confirmsRemoval = true;
     return;
   }
   const float room = column.width - 320 * s;
@@ -85,8 +84,7 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, bool signedIn, I
   // First in the order of the keys, so that a second Enter removes nothing.
   if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))
     sheet.confirmsRemoval = false;
-  if (impl.button("Remove them", {right - 308 * s, column.y, 152 * s, 42 * s}, ButtonStyle::Quiet) &&
-      !isDoubled(impl)) {
+  if (impl.button("Remove them", {right - 308 * s, column.y, 152 * s, 42 * s}, ButtonStyle::Quiet)) {
     command(ui, "import-remove-all");
     sheet.confirmsRemoval = false;
   }

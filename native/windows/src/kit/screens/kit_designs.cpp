@@ -140,7 +140,10 @@ void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
     panel.kit.typeAtOnce = true;
   }
   if (impl.button("Duplicate", second, ButtonStyle::Quiet)) duplicate(panel, design);
-  if (impl.button("Delete", third, ButtonStyle::Quiet)) panel.kit.removeId = own.id;
+  if (impl.button("Delete", third, ButtonStyle::Quiet)) {
+    panel.kit.removeId = own.id;
+    impl.resetFocus();  // the question takes the screen
+  }
 }
 
 void drawOwnDesigns(KitPanel& panel, const pv::apparel::KitDesigns& store, const UiRect& view) {

@@ -250,8 +250,7 @@ void drawAction(Column& column, const UiRect& rect) {
     if (column.allowed(category)) focusFirst(impl);
     const std::string label =
         busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
-    if (!impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}) ||
-        isDoubled(impl))
+    if (!impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}))
       return;
     if (column.frame.account.signedIn) return postRace(ui, "enter", race.id);
     // The account's numbers may put the rider into another category: he looks first.
@@ -264,8 +263,7 @@ void drawAction(Column& column, const UiRect& rect) {
     return postRace(ui, "join", race.id);
   }
   if (column.now < race.startsAt &&
-      impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy &&
-      !isDoubled(impl))
+      impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy)
     postRace(ui, "withdraw", race.id);
 }
 

@@ -66,7 +66,8 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const std::vector<RideButton>& buttons,
                      {.size = 15 * s}, faded(ink, 0.62f), Align::Right);
   for (const RideButton& button : buttons) {
     const UiRect rect{right - button.width * s, top, button.width * s, 46 * s};
-    if (impl.button(button.label, rect, ButtonStyle::Quiet, {.focusable = false})) return button.press(ui);
+    if (impl.button(button.label, rect, ButtonStyle::Quiet, {.focusable = false, .cycles = true}))
+      return button.press(ui);
     right = rect.x - buttonGap * s;
   }
 }

@@ -124,7 +124,7 @@ void drawMember(Column& column, const pv::social::GroupMember& member) {
   const UiRect remove{row.x + row.w - 114 * s, row.y + 8 * s, 104 * s, 40 * s};
   const UiRect role{remove.x - 148 * s, remove.y, 140 * s, 40 * s};
   if (owner && impl.button(admin ? "Make member" : "Make admin", role, ButtonStyle::Quiet) &&
-      !column.state.busy && !isDoubled(impl))
+      !column.state.busy)
     ui.post({.kind = Action::GroupRole, .text = member.id, .text2 = admin ? "member" : "admin"});
   if (impl.button("Remove", remove, ButtonStyle::Quiet) && !column.state.busy)
     openConfirmation(ui, ConfirmKind::RemoveMember, member.id, member.name);

@@ -1,8 +1,6 @@
 #include "ui/kit/sheets.h"
 
 #include <algorithm>
-#include <cmath>
-#include <utility>
 
 namespace pvw {
 
@@ -54,24 +52,11 @@ bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label, fl
   return true;
 }
 
-bool isDoubled(Ui::Impl& impl) {
-  constexpr double longestS = 0.5;
-  constexpr float furthest = 8;  // units of scale
-  struct Click {
-    double at = -1;
-    float x = 0, y = 0;
-  };
-  const Click now{impl.time, impl.pointerX, impl.pointerY}, last = std::exchange(impl.state<Click>(), now);
-  return now.at >= last.at && now.at < last.at + longestS &&
-         std::hypot(now.x - last.x, now.y - last.y) < furthest * impl.scale;
-}
-
 bool askTwice(Ui::Impl& impl, std::string_view label, std::string_view question, const UiRect& rect,
               const ButtonOptions& options) {
   const bool asked = impl.asked == label;
   if (!impl.button(asked ? question : label, rect, asked ? ButtonStyle::Secondary : ButtonStyle::Quiet,
-                   options) ||
-      isDoubled(impl))
+                   options))
     return false;
   impl.asked = asked ? "" : label;
   return asked;

@@ -47,10 +47,6 @@ void focusFirst(Ui::Impl& impl, int buttonsOn = 0);
 bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label = "Done", float width = 180,
                  float height = 52, float fromBottom = 80);
 
-// Asked when a button was clicked whose place, or whose turn in the order of the keys, another one takes by that: whether
-// this is still the same double click, or Enter pressed twice. It would take back or answer what the first one did.
-bool isDoubled(Ui::Impl& impl);
-
 // A button for what can't be taken back: the first click asks, and a later one on the same dialog answers true.
 bool askTwice(Ui::Impl& impl, std::string_view label, std::string_view question, const UiRect& rect,
               const ButtonOptions& options = {});

@@ -50,15 +50,13 @@ float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, f
   float titleEnd = right - 270 * s;
   if (plan.own) {
     titleEnd = right - 130 * s;
-    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet) &&
-        !isDoubled(impl))
+    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet))
       clicked = Top::Edit;
   } else if (plan.kept) {
     impl.label("In your plans", right, y + 10 * s, {.size = 16 * s, .weight = 600}, faded(ink, 0.75f),
                Align::Right);
   } else if (impl.button("Keep in my plans", {right - 250 * s, y + 2 * s, 250 * s, 38 * s},
-                         ButtonStyle::Quiet) &&
-             !isDoubled(impl)) {
+                         ButtonStyle::Quiet)) {
     clicked = Top::Keep;
   }
   impl.label(plan.title, x, y, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
@@ -81,8 +79,7 @@ const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const Workouts& workouts, c
   if (!plan.following) {
     impl.label("Day 1 is the day you start. Rest days are the days without a ride.", box.x + 20 * s,
                box.y + 42 * s, {.size = 17 * s, .maxWidth = box.w - 330 * s}, faded(ink, 0.8f));
-    if (impl.button("Start this plan today", {right - 270 * s, y, 270 * s, 48 * s}, ButtonStyle::Primary) &&
-        !isDoubled(impl))
+    if (impl.button("Start this plan today", {right - 270 * s, y, 270 * s, 48 * s}, ButtonStyle::Primary))
       postWorkout(ui, "plan-start", plan.id);
     return nullptr;
   }
@@ -96,8 +93,7 @@ const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const Workouts& workouts, c
   const bool open = today && impl.button("Open today's workout", {last.x - 262 * s, y, 250 * s, 48 * s},
                                          ButtonStyle::Primary);
   if (impl.button(plan.finished ? "Start it again today" : "Stop following this plan", last,
-                  ButtonStyle::Secondary) &&
-      !isDoubled(impl))
+                  ButtonStyle::Secondary))
     postWorkout(ui, plan.finished ? "plan-start" : "plan-stop", plan.id);
   return open ? today : nullptr;
 }

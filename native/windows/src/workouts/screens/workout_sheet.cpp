@@ -218,11 +218,10 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (above == Top::Edit)
     return openWorkoutEditor(ui, frame, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
   if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);
-  if (above == Top::Keep && !isDoubled(impl))
-    impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
+  if (above == Top::Keep) impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
   if (below == Bottom::Delete) return ui.openSheet(Sheet::DeleteWorkout);
   if (below == Bottom::Close) return ui.popSheet();
-  if (below != Bottom::Ride || isDoubled(impl)) return;
+  if (below != Bottom::Ride) return;
   ui.post({.kind = Action::SelectWorkout, .text = workout->id});
   leaveTraining(ui, impl);
 }
