@@ -347,7 +347,8 @@ class RideSync {
       const pv::Json* same = pv::accountHasRide(ride) ? nullptr : findSame(library, ride);
       if (const auto there = same ? pv::rideUploadDocument(*same) : std::nullopt) {
         library.markSent(id, pv::rideDocumentHash(*there), hasAccountStream(*same) ? "" : "stream");
-        known[id] = *same;
+        // Measured by the rider's FTP here, it is sent next time.
+        known[id] = isByAssumedFtp(*same) ? pv::rideWith(ride, "name", (*same)["name"]) : *same;
         continue;
       }
       if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
