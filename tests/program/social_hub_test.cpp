@@ -96,7 +96,7 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
 TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
-  const platform::ClockByHand slow(platform::nowMs() - 3'600'000);  // rooms open by the service's clock
+  platform::ClockByHand slow(platform::nowMs() - 3'600'000);  // rooms open by the service's clock
   Rider ada(server, "Ada"), tavi(server, "Tavi");
   const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
   ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
@@ -118,11 +118,14 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
 
   tavi.list("six-gap");
   const auto ride = tavi.hub.state.events[1];
-  tavi.act({.kind = Action::JoinEvent,
-            .text = ride.world,
-            .text2 = ride.instance,
-            .text3 = ride.title,
-            .value = roomOpensAt(ride)});
+  const auto join = [&](double opensAt) {
+    tavi.act({.kind = Action::JoinEvent,
+              .text = ride.world,
+              .text2 = ride.instance,
+              .text3 = ride.title,
+              .value = opensAt});
+  };
+  join(roomOpensAt(ride));
   EXPECT_TRUE(tavi.choice.on("six-gap"));
   tavi.act(
       {.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});
@@ -133,6 +136,11 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   ASSERT_EQ(tavi.hub.state.blockedRiders.size(), 1u);
   tavi.act({.kind = Action::Moderation, .text = "unblock", .text2 = tavi.hub.state.blockedRiders[0].id});
   EXPECT_EQ(tavi.hub.state.events.size(), 2u);
+
+  join(ride.startsAt);
+  tavi.act({.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = ride.id});
+  slow.pass(1800);
+  EXPECT_FALSE(tavi.choice.on("six-gap")) << "he had joined before the room was open";
 }
 
 TEST(social_hub, yesterdaysRideIsNotTheNext) {

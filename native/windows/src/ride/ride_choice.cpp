@@ -87,12 +87,18 @@ void RideChoice::forgetRider() {
 }
 
 bool RideChoice::end(const std::string& id) {
-  const RaceJoin* race = joined_.raceJoin();
-  const TourStageJoin* stage = joined_.stageJoin();
-  if (id.empty() || (race ? race->id : stage ? stage->tourId : "") != id) return false;
-  ++decisions_;
-  joined_ = {};
-  return true;
+  const auto idOf = [](const Joined& one) {
+    const RaceJoin* race = one.raceJoin();
+    const TourStageJoin* stage = one.stageJoin();
+    return race ? race->id : stage ? stage->tourId : one.room.instance;
+  };
+  for (Joined* one : {&joined_, &later_}) {
+    if (id.empty() || idOf(*one) != id) continue;
+    ++decisions_;
+    *one = {};
+    return true;
+  }
+  return false;
 }
 
 const pv::social::RideTarget* RideChoice::rideWithCode(const std::string& road) const {

@@ -61,7 +61,7 @@ class RideChoice {
   void forgetRider();
   const RaceJoin* joinedRace() const { return joined_.raceJoin(); }  // on whatever road
   const TourStageJoin* joinedStage() const { return joined_.stageJoin(); }
-  // The race or tour with this id has ended elsewhere. True when the rider had joined it, and wants to know.
+  // The race, tour or ride with this id has ended elsewhere. True when the rider had joined it, and wants to know.
   bool end(const std::string& id);
   // The ride with a code that was joined there last, while that code works: who comes back to it finds his friends, and
   // who was late still gets the code. Null without one.

@@ -18,13 +18,11 @@ namespace {
 // Who has blocked its rider, or left its group, would ride in their room all the same.
 void leaveClosedRide(SocialHub& hub, const std::vector<SocialEvent>& before) {
   for (const SocialEvent& ride : before) {
-    const Joined* joined = hub.choice.on(ride.world);
-    if (!joined || ride.instance.empty() || joined->room.instance != ride.instance) continue;
     if (ride.startsAt < serviceClock(hub.state)) continue;  // it may only have left the list
     if (std::ranges::find(hub.state.events, ride.instance, &SocialEvent::instance) != hub.state.events.end())
       continue;
-    hub.ui.tell(joined->room.title + " is not open to you any more.", Ui::Told::OverSheetsToo);
-    hub.choice.join({.world = ride.world});
+    if (hub.choice.end(ride.instance))
+      hub.ui.tell(ride.title + " is not open to you any more.", Ui::Told::OverSheetsToo);
   }
 }
 
