@@ -1,3 +1,4 @@
+#include "platform/clock_by_hand.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_numbers.h"
@@ -6,7 +7,7 @@
 namespace {
 
 using namespace pvw;
-using platform::keyEnter, platform::keyTab;
+using platform::keyEnter, platform::keySpace, platform::keyTab;
 
 // What the test's page has seen.
 struct Seen {
@@ -135,20 +136,42 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
   });
 }
 
-TEST(ui_widgets, aSecondEnterIsNotForWhatTheFirstOneUncovers) {
-  support::UiDriver driver(screens());
-  driver.hasty = true;
-  driver.draw();
-  driver.ui.openSheet(Sheet::Settings);
-  driver.draw();
-  driver.key(keyEnter);
-  ASSERT_EQ(driver.ui.topSheet(), Sheet::None);
-  driver.key(keyEnter);
-  driver.draw();
-  EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], 0);
-  driver.draw(1);
-  driver.key(keyEnter);
-  EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], 1);
+TEST(ui_widgets, aSecondPressIsNotForWhatTheFirstOneUncovers) {
+  struct Row {
+    const char* name;
+    int key;
+    int pictures;             // from one press to the next
+    double pictureS, shownS;  // how long each takes, and what the interface is told
+    int lost;                 // presses
+  };
+  const Row rows[] = {
+      {"Enter", keyEnter, 1, 0.3, 0.3, 1},
+      {"Space, which is a character too", keySpace, 1, 0.3, 0.3, 1},
+      {"pressed on and on", keyEnter, 1, 0.15, 0.15, 3},
+      {"a second later, at three pictures a second", keyEnter, 3, 0.33, 0.1, 0},
+  };
+  support::forEachRow(rows, [](const Row& row) {
+    platform::ClockByHand clock{1'800'000'000'000};
+    support::UiDriver driver(screens());
+    driver.hasty = true;
+    driver.draw();
+    driver.ui.openSheet(Sheet::Settings);
+    driver.draw();
+    const auto press = [&] {
+      driver.ui.key(row.key, false, false, false);
+      if (row.key == keySpace) driver.ui.character(u' ');
+      for (int i = 0; i < row.pictures; ++i) {
+        clock.pass(row.pictureS);
+        driver.draw(row.shownS);
+      }
+    };
+    press();
+    ASSERT_EQ(driver.ui.topSheet(), Sheet::None);
+    for (int i = 0; i < row.lost; ++i) press();
+    EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], 0);
+    press();
+    EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], 1) << "who goes on pressing is heard";
+  });
 }
 
 TEST(ui_widgets, disabledButtonKeepsItsPlaceAndDoesNothing) {

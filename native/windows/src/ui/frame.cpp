@@ -31,6 +31,8 @@ void beginFrame(Ui::Impl& impl, double dt) {
   impl.time += dt;
   impl.idleTime += dt;
   impl.sincePress += dt;
+  // A slow picture counts for less than it took.
+  if (impl.sincePress > 0.19 && platform::nowSeconds() - impl.touchedAt > 0.5) impl.sincePress = 1;
   // Else the page glides on under the click.
   if (impl.pointerPressed && !impl.scrollJump) impl.scrollTarget = impl.scroll;
   impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);

@@ -179,7 +179,6 @@ void Ui::character(char16_t unit) {
   if (isHigh || (isLow && !high)) return;
   const std::uint32_t codePoint = isLow ? (high - 0xD800u) * 1024 + (unit - 0xDC00u) + 0x10000 : unit;
   if (codePoint < 32 || codePoint == 127) return;
-  impl->sincePress = 1;  // the Enter behind a text is no second one
 
   std::string utf8;
   pv::appendUtf8(utf8, codePoint);

@@ -123,6 +123,7 @@ void Ui::Impl::insertText(std::string_view utf8) {
   caret = edit.caret;
   anchor = edit.anchor;
   time = 0;
+  sincePress = 1;  // the Enter behind a text is no second one
 }
 
 bool Ui::Impl::editKey(const KeyPress& press) {

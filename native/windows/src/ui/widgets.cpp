@@ -238,10 +238,11 @@ bool Ui::Impl::takesPress() {
   constexpr float furthest = 8;  // units of scale
   doubled =
       sincePress < longestS && std::hypot(pointerX - lastPressX, pointerY - lastPressY) < furthest * scale;
+  if (doubled && screenLeft) return false;  // counted from the first one: who goes on pressing is heard
   sincePress = 0;
   lastPressX = pointerX;
   lastPressY = pointerY;
-  if (doubled) return !screenLeft;
+  if (doubled) return true;
   screenLeft = false;
   hit.reset();
   return true;
