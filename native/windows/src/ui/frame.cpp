@@ -31,7 +31,7 @@ void beginFrame(Ui::Impl& impl, double dt) {
   impl.time += dt;
   impl.idleTime += dt;
   impl.sincePress += dt;
-  // A slow picture counts for less than it took.
+  // A slow picture counts for a tenth of a second, however long it took. One of them may lie within a double click.
   if (impl.sincePress > 0.19 && platform::nowSeconds() - impl.touchedAt > 0.5) impl.sincePress = 1;
   // Else the page glides on under the click.
   if (impl.pointerPressed && !impl.scrollJump) impl.scrollTarget = impl.scroll;
