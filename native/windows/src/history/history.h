@@ -141,7 +141,7 @@ class History {
   std::function<LogReading()> firstReading();
   void readLog();
   void takeLog(LogReading read);
-  bool ftpIsHis() const;
+  pv::Json ftpMark() const;
   RideListSources listSources();
   void renewList();
   void takeList(MadeRideList made);

@@ -31,7 +31,7 @@ bool History::startRideImport(const std::vector<std::string>& paths) {
     const std::lock_guard lock(shared->mutex);
     importing.userId = shared->userId;
     importing.deletedIds = shared->library.tombstones;
-    importing.ftpIsHis = ftpIsHis();
+    importing.ftpMark = ftpMark();
   }
   state_->importFor = importing.userId;
   const ImportStart start = state_->importer.start(paths, importing, log.mergedRides);

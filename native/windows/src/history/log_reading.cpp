@@ -43,6 +43,9 @@ void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore& ri
     for (const auto& [id, digest] : library.sent) known.insert(id);
   }
   if (owner.empty()) return;
+  // Later versions' are compared with what the account has first: its names and its load stay.
+  for (const pv::Json& ride : importer.rides())
+    if (ride[importedAt]) known.erase(pv::jsonStringOr(ride["id"], ""));
   importer.markTaken(known, owner);
   for (const pv::Json& ride : rides.list())
     if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())

@@ -34,7 +34,7 @@ struct ImportRider {
   double ftp = 0, maxHr = 0, restHr = 0;
   std::string userId = {};                // "": nobody is signed in
   std::set<std::string> deletedIds = {};  // of the rides that the rider has removed
-  bool ftpIsHis = false;
+  pv::Json ftpMark = {};                  // whose the FTP is: markFtp
 };
 
 // The rides from elsewhere: their list, their sample streams, and the thread that reads new ones. From any
@@ -68,7 +68,9 @@ class RideImporter {
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;
 
   // --- for the exchange with the account ---
-  void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider);
+  void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider,
+                   const pv::Json& ftpMark);
+  std::set<std::string> giveTo(const std::string& rider);  // what is nobody's yet; answers which
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
   void takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner);
   // False when it keeps its id: without room for its samples under the new one.

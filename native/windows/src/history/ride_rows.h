@@ -83,9 +83,9 @@ enum class RideDeletion {
 RideRow buildRideRow(const pv::Json& ride);
 bool hasAccountFile(const pv::Json& ride);  // by the account's own document
 bool hasAccountStream(const pv::Json& ride);
-// Its metrics are by the usual FTP: the rider hadn't set one yet.
-bool isByAssumedFtp(const pv::Json& ride);
-void markByAssumedFtp(pv::Json& ride);
+// Its metrics are by the usual FTP, as the rider hadn't set one yet, or by another rider's.
+bool isByAssumedFtp(const pv::Json& ride, const std::string& rider);
+void markFtp(pv::Json& ride, const pv::Json& mark);  // true: the usual one, an id: that rider's, null: his own
 
 std::int32_t weekdayOf(std::int32_t day);     // 0 is Monday
 std::string dayLabel(std::int32_t day);       // "Tue 12 Mar 2024"

@@ -56,7 +56,8 @@ struct EarlierImport {
   std::string id;
   double durationS = 0;
   bool hasPower = true;
-  bool isHere = true;  // else by another PC, and its samples are wanted here
+  bool isHere = true;     // else by another PC, and its samples are wanted here
+  bool isOthers = false;  // may have begun in the same second as the rider's
 };
 
 // What the caller brings: the rider's figures, the rides that are there, the folders, and the machine's
