@@ -139,7 +139,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
   if (sky) {
     // One below the other: "Light · The world's own light" needs the whole width.
     const auto choice = [&](const std::string& label, const char* name) {
-      if (impl.button(label, {left, top, room, 52 * s}, ButtonStyle::Secondary))
+      if (impl.button(label, {left, top, room, 52 * s}, ButtonStyle::Secondary, {.cycles = true}))
         ui.post({.kind = Action::RideCommand, .text = name});
       top += 66 * s;
     };

@@ -83,8 +83,10 @@ float missingPower(Ui::Impl& impl, const UiFrame& frame, float margin) {
   // It costs a ride that could be saved: the sheet says so.
   if (frame.rideSummary && frame.rideSummary->canSave)
     impl.ui.openSheet(Sheet::PowerLost);
-  else
+  else {
     impl.ui.post(Action::SimulatedPower);
+    impl.resetFocus();  // a second click is none on the slider that takes its place
+  }
   return panel.y + panel.h + 12 * s;
 }
 
