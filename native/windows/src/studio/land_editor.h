@@ -182,7 +182,7 @@ class LandEditor {
   float overlayDistance_ = 0;  // of the camera for which they were made
 
   std::optional<pv::tile::TreeStroke> treeStroke_;
-  pv::tile::Cover cover_;
+  pv::tile::Cover cover_, firs_;  // firs_: which trees were painted
   pv::tile::RoadDistance roadDistance_;
   pv::float3 treesAt_;                      // the target for which trees stand
   std::optional<pv::TreeCardSet> cardSet_;  // that was asked for

@@ -22,12 +22,23 @@ pv::float3 ringColour(TreeMode mode) {
   return mode == TreeMode::erase ? marks::eraser : marks::brush;
 }
 
-// The view draws some trees around each: the cover's own strip would be overgrown.
-bool hidesRoad(const tile::PlacedTree& tree, const tile::RoadDistance& road) {
+std::size_t cellOf(const tile::PlacedTree& tree) {
   const auto cell = [](float metres) {
     return std::clamp(pv::toInt32(metres / tile::coverCell + 0.5f), 0, tile::coverSize - 1);
   };
-  const std::size_t at = tile::coverIndex(cell(tree.at.x), cell(-tree.at.z));
+  return tile::coverIndex(cell(tree.at.x), cell(-tree.at.z));
+}
+
+// A cover doesn't tell firs from broad trees: here its density is the share of firs.
+void paintFirs(tile::Cover& firs, tile::TreeStroke stroke, int firstPoint, const tile::LandPreset& preset,
+               const tile::RoadDistance& road) {
+  stroke.density = stroke.kind == "conifer" ? 1 : stroke.kind == "broadleaf" ? 0 : 0.58;
+  tile::applyTreeStroke(firs, stroke, firstPoint, preset, road);
+}
+
+// The view draws some trees around each: the cover's own strip would be overgrown.
+bool hidesRoad(const tile::PlacedTree& tree, const tile::RoadDistance& road) {
+  const std::size_t at = cellOf(tree);
   return at < road.size() && road[at] < 40;  // metres
 }
 
@@ -37,7 +48,7 @@ struct LandEditor::Forest {
   std::atomic<int> wanted = 0;  // the newest job; older ones give up
   struct Result {
     int id = 0;
-    tile::Cover cover;
+    tile::Cover cover, firs;
     tile::RoadDistance road;
   };
   std::mutex mutex;
@@ -74,6 +85,7 @@ void LandEditor::paintTrees(int firstPoint) {
   const tile::MapBox painted =
       tile::applyTreeStroke(cover_, *treeStroke_, firstPoint, terrain_->preset(), roadDistance_);
   if (painted.empty()) return;
+  paintFirs(firs_, *treeStroke_, firstPoint, terrain_->preset(), roadDistance_);
   terrain_->setCoverRegion(painted, cover_);
   placeModelTrees();
 }
@@ -115,9 +127,10 @@ void LandEditor::startForest() {
                      preset = terrain_->preset(), trees = std::move(trees), road = layout_.samples] {
     if (forest->wanted != id) return;
     tile::RoadDistance distance = tile::roadDistanceGrid(road);
-    tile::Cover cover = tile::buildCover(heights, preset, trees, distance);
+    tile::Cover cover = tile::buildCover(heights, preset, trees, distance), firs(cover.size());
+    for (const tile::TreeStroke& stroke : trees.strokes) paintFirs(firs, stroke, 0, preset, distance);
     const std::lock_guard lock(forest->mutex);
-    if (forest->wanted == id) forest->result = {id, std::move(cover), std::move(distance)};
+    if (forest->wanted == id) forest->result = {id, std::move(cover), std::move(firs), std::move(distance)};
   });
 }
 
@@ -137,8 +150,12 @@ void LandEditor::takeForest() {
   }
   if (!result || result->id != forest_->wanted || !showsWoods()) return;
   cover_ = std::move(result->cover);
+  firs_ = std::move(result->firs);
   roadDistance_ = std::move(result->road);
-  if (treeStroke_) tile::applyTreeStroke(cover_, *treeStroke_, 0, terrain_->preset(), roadDistance_);
+  if (treeStroke_) {
+    tile::applyTreeStroke(cover_, *treeStroke_, 0, terrain_->preset(), roadDistance_);
+    paintFirs(firs_, *treeStroke_, 0, terrain_->preset(), roadDistance_);
+  }
   terrain_->setCover(cover_);
   state_.forestShare = tile::treeShare(cover_);
   state_.treesReady = true;
@@ -169,6 +186,10 @@ void LandEditor::placeTrees() {
 void LandEditor::placeModelTrees() {
   if (terrain_->preset().isDesert()) return view_.setModelTrees({});
   std::vector<tile::PlacedTree> trees = tile::modelTrees(*terrain_, cover_);
+  for (tile::PlacedTree& tree : trees) {
+    const std::size_t at = 2 * cellOf(tree);
+    if (tile::isWooded(firs_[at])) tree.kind = static_cast<float>(firs_[at + 1]) / 255;
+  }
   std::erase_if(trees, [&](const tile::PlacedTree& tree) { return hidesRoad(tree, roadDistance_); });
   view_.setModelTrees(trees);
 }
