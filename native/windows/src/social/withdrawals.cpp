@@ -48,12 +48,12 @@ void Withdrawals::add(const std::string& shareId, const std::string& owner) {
 }
 
 void Withdrawals::step(SocialHub& hub) {
-  const std::string rider = hub.rider.id();
-  if (std::exchange(signedIn_, hub.state.signedIn) != hub.state.signedIn && hub.state.signedIn) {
+  const std::string rider = hub.state.signedIn ? hub.rider.id() : "";
+  if (std::exchange(rider_, rider) != rider && !rider.empty()) {
     due_.want();
-    if (!rider.empty() && std::exchange(lastRider_, rider) != rider) write();
+    if (std::exchange(lastRider_, rider) != rider) write();
   }
-  if (shares_.empty() || !signedIn_ || !hub.reachable() || !due_.now(platform::nowSeconds())) return;
+  if (shares_.empty() || rider.empty() || !hub.reachable() || !due_.now(platform::nowSeconds())) return;
   if (!due_.wanted() && !hub.mayAskAgain()) return;
   std::vector<std::string> own;  // anybody else would be told that there is no such thing
   for (const Share& share : shares_)

@@ -33,9 +33,8 @@ class Withdrawals {
 
   YourRoads& roads_;
   std::string file_;
-  std::string lastRider_;
+  std::string rider_, lastRider_;  // who is signed in, and who was last
   std::vector<Share> shares_;
-  bool signedIn_ = false;
   Due due_{ridesPause};
 };
 
