@@ -42,4 +42,14 @@ Finished run(const std::string& command) {
   return result;
 }
 
+std::vector<unsigned> seeds(unsigned everyDay) {
+  unsigned first = 1, last = everyDay;
+  if (const char* given = std::getenv("PELVANTIR_SEEDS");
+      given && std::sscanf(given, "%u-%u", &first, &last) != 2)
+    throw std::runtime_error("PELVANTIR_SEEDS: FIRST-LAST");
+  std::vector<unsigned> seeds;
+  for (unsigned seed = first; seed <= last; ++seed) seeds.push_back(seed);
+  return seeds;
+}
+
 }  // namespace support

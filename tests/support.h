@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 // What several test files need.
 namespace support {
@@ -30,6 +31,10 @@ struct Finished {
   int code = -1;
 };
 Finished run(const std::string& command);
+
+// For what is played by chance: the first ones, as many as there is time for every day. PELVANTIR_SEEDS=100-199 tries
+// those instead.
+std::vector<unsigned> seeds(unsigned everyDay);
 
 // Runs check for each row of a table; a failure names the row by its member "name".
 template <typename Rows, typename Check>

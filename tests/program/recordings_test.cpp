@@ -172,12 +172,9 @@ void everyRideOnce(unsigned seed, int rides, int deleted) {
   EXPECT_EQ(logOf(shared), withAll) << scene.story;
 }
 
-// PELVANTIR_SEEDS=100 tries the hundred seeds behind these.
 TEST(recordings, ofOneRideAreOneRide) {
-  constexpr unsigned everyDay = 3;
-  const char* more = std::getenv("PELVANTIR_SEEDS");
-  const unsigned first = more ? everyDay + 1 : 1, count = more ? std::strtoul(more, nullptr, 10) : everyDay;
-  for (unsigned seed = first; seed < first + count && !testing::Test::HasFailure(); ++seed) {
+  for (const unsigned seed : support::seeds(3)) {
+    if (testing::Test::HasFailure()) break;
     SCOPED_TRACE("seed " + std::to_string(seed));
     everyRideOnce(seed, 12, 3);
   }

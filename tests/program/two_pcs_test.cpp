@@ -1,10 +1,8 @@
 // Two riders do what comes to their minds on the two PCs of their home, while the server fails in every way. Once it is
 // well again both PCs must agree about each of them, and nothing may be lost, back from the dead or the other one's.
 #include <algorithm>
-#include <cstdlib>
 #include <functional>
 #include <map>
-#include <numeric>
 #include <optional>
 #include <random>
 #include <set>
@@ -575,17 +573,9 @@ class TwoPcs {
   Things rides_, plans_, roads_, lands_, objects_;  // by their ids
 };
 
-// PELVANTIR_SEEDS=100 tries the hundred seeds behind those of every day.
-std::vector<unsigned> seeds(unsigned everyDay) {
-  const char* more = std::getenv("PELVANTIR_SEEDS");
-  std::vector<unsigned> seeds(more ? std::strtoul(more, nullptr, 10) : everyDay);
-  std::iota(seeds.begin(), seeds.end(), more ? everyDay + 1 : 1);
-  return seeds;
-}
-
 TEST(two_pcs, agreeInTheEnd) {
   constexpr int steps = 80;
-  for (const unsigned seed : seeds(4)) {
+  for (const unsigned seed : support::seeds(4)) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     TwoPcs pcs(seed);
     for (int i = 0; i < steps; ++i) pcs.step();
@@ -823,7 +813,7 @@ class OneRoad {
 
 TEST(two_pcs, aRoadIsSharedByEachRiderOnceAndTakenFromNobody) {
   constexpr int steps = 60;
-  for (const unsigned seed : seeds(2)) {
+  for (const unsigned seed : support::seeds(2)) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     OneRoad road(seed);
     for (int i = 0; i < steps && !testing::Test::HasFailure(); ++i) road.step();

@@ -412,12 +412,11 @@ class Weeks {
   std::optional<support::ProgramDriver> program_;
 };
 
-// PELVANTIR_SEEDS=100 tries the hundred seeds behind the first one, for eight weeks each.
+// Eight weeks of each seed that is asked for.
 TEST(weeks, eachDayIsToldRightly) {
-  const char* more = std::getenv("PELVANTIR_SEEDS");
-  const unsigned first = more ? 2 : 1, count = more ? std::strtoul(more, nullptr, 10) : 1;
-  const int days = more ? 56 : 12;
-  for (unsigned seed = first; seed < first + count && !HasFailure(); ++seed) {
+  const int days = std::getenv("PELVANTIR_SEEDS") ? 56 : 12;
+  for (const unsigned seed : support::seeds(1)) {
+    if (HasFailure()) break;
     SCOPED_TRACE("seed " + std::to_string(seed));
     Weeks weeks(seed);
     for (int day = 0; day < days && !HasFailure(); ++day) weeks.day();
