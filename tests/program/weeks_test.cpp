@@ -19,6 +19,7 @@
 #include "sensors/scripted_sensors.h"
 #include "shared/ride_files.h"
 #include "standin/standin.h"
+#include "toolbox/rider_file.h"
 #include "ui/ui_numbers.h"
 
 namespace {
@@ -174,12 +175,13 @@ class Weeks {
     })) << rider.ftpW()
         << ", not " << ftpW_ << trail_;
   }
-  // What lies on the disk at this moment is all that the next start finds.
+  // What lies on the disk at this moment is all that the next start finds: by then also what he set minutes ago.
   void loseThePower() {
     trail_ += " and the power is gone";
     const std::string home = "'" + home_.path() + "'", then = "'" + home_.path() + ".then'";
     ASSERT_TRUE(support::within([&] {
-      return !support::run("find " + home + " -name '*.riding'").output.empty();
+      return pvw::waitingRiderFiles(platform::dataFolder()).empty() &&
+             !support::run("find " + home + " -name '*.riding'").output.empty();
     })) << trail_;
     support::run("cp -a " + home + " " + then);  // without what is being written
     program_.reset();
