@@ -283,4 +283,7 @@ TEST(tours, aRoadBecomesAStage) {
   EXPECT_TRUE(scene.canvas.shows("BUILT BY YOU") && scene.canvas.shows("Built by Tavi"));
   EXPECT_EQ(scene.asked("World W"), "add -1w");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::NewTour);
+  EXPECT_NE(scene.asked("×"), "");
+  scene.hasty = true;
+  EXPECT_EQ(scene.asked("×"), "") << "a double click takes one stage, not the next one too";
 }

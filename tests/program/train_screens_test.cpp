@@ -278,6 +278,29 @@ TEST(train_screens, aSecondPressTakesNothingBack) {
   EXPECT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
 }
 
+// A double click took the next block too, or put the moved one back.
+TEST(train_screens, aSecondPressIsNotForTheRowThatComesBelowIt) {
+  Scene scene;
+  const auto twice = [&](std::string_view button, float above) {
+    const platform::Rect last = *scene.canvas.placeOf(button);
+    for (int i = 0; i < 2; ++i) scene.click(last.x + last.w / 2, last.y + last.h / 2 - above);
+  };
+  scene.press("Create a workout");
+  twice("↑", 0);
+  const std::string moved = scene.canvas.texts();
+  EXPECT_LT(moved.find("Cool-down"), moved.find("Intervals")) << moved;
+  twice("×", 60);
+  EXPECT_FALSE(scene.canvas.placeOf("Cool-down"));
+  EXPECT_TRUE(scene.canvas.placeOf("Intervals"));
+
+  Scene other;
+  other.press("+  New plan");
+  for (const char* workout : {"Endurance 60 min", "Endurance 90 min"}) other.press(workout);
+  const platform::Rect last = *other.canvas.placeOf("×");
+  for (int i = 0; i < 2; ++i) other.click(last.x + last.w / 2, last.y + last.h / 2 - 68);
+  EXPECT_TRUE(other.canvas.placeOf("WORKOUTS  ·  1 over 1 week  ·  1.5 h")) << other.canvas.texts();
+}
+
 // Its sheet offered to start it again, as if nothing had been ridden.
 TEST(train_screens, whoKeepsThePlanThatHeFollowsSeesHisOwn) {
   Scene scene;

@@ -123,6 +123,7 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   click(*editor, 640, 400);  // the model is still on its way
   ASSERT_TRUE(reaches(*editor, [&] { return view.chosenReady; }));
   click(*editor, 640, 400);
+  click(*editor, 641, 400);  // a double click
   ASSERT_EQ(view.objects.size(), 1u);
   EXPECT_EQ(shown.drawnCount, 1);
   ASSERT_TRUE(view.gizmoVisible);

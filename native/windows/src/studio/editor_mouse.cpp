@@ -126,7 +126,14 @@ void EditorHand::click() {
     return select(hit ? hit->id : "");
   }
   if (!world_.has(chosen_)) return;  // still on its way
-  if (const auto at = placeAt(press_)) place(chosen_, *at);
+  const auto at = placeAt(press_);
+  if (!at) return;
+  // The second one of a double click would stand in the first, where nobody sees it.
+  constexpr double sameSpot = 2e-6;  // degrees: some 20 cm
+  const std::optional<PlacedObject> last = selectedObject();
+  if (last && last->asset == chosen_ && std::hypot(last->lat - at->lat, last->lon - at->lon) < sameSpot)
+    return;
+  place(chosen_, *at);
 }
 
 void EditorHand::wheel(float notches) {

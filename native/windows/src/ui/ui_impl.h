@@ -185,12 +185,14 @@ struct Ui::Impl {
 
   // The second press of a double click, or of Enter pressed twice, is for what the first one has hit, never for what
   // has taken its place: it would answer a question that nobody has read, or take back what the first one did.
-  bool takesPress();  // notes one; false when it is a second one, and the screen of the first has gone
+  bool takesPress();  // notes one; false when it is a second one, and what the first one hit has gone
   bool isFor(std::string_view label);
+  // What was pressed has gone, or stands elsewhere: neither press is for what lies there now.
+  void forgetPress();
   bool doubled = false;  // the last press was a second one
   double sincePress = 1;
   float lastPressX = 0, lastPressY = 0;
-  bool screenLeft = false;         // since the first press
+  bool hitGone = false;            // since the first press
   std::optional<std::string> hit;  // the label of what that was for
 
   bool interactive = false;  // the layer being drawn takes input

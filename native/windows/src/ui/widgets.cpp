@@ -238,12 +238,12 @@ bool Ui::Impl::takesPress() {
   constexpr float furthest = 8;  // units of scale
   doubled =
       sincePress < longestS && std::hypot(pointerX - lastPressX, pointerY - lastPressY) < furthest * scale;
-  if (doubled && screenLeft) return false;  // counted from the first one: who goes on pressing is heard
+  if (doubled && hitGone) return false;  // counted from the first one: who goes on pressing is heard
   sincePress = 0;
   lastPressX = pointerX;
   lastPressY = pointerY;
   if (doubled) return true;
-  screenLeft = false;
+  hitGone = false;
   hit.reset();
   return true;
 }
@@ -253,11 +253,15 @@ bool Ui::Impl::isFor(std::string_view label) {
   return *hit == label;
 }
 
+void Ui::Impl::forgetPress() {
+  hitGone = true;
+  pressX = pressY = -1;
+}
+
 void Ui::Impl::resetFocus() {
   focusId = lastIdCount = 0;
   activate = false;
-  screenLeft = true;
-  pressX = pressY = -1;  // a press on what was there before is none on what lies under the pointer now
+  forgetPress();
   asked = {};
 }
 

@@ -84,6 +84,7 @@ bool editWords(KitPanel& panel, std::size_t mark, float y) {
   changed.marks.erase(changed.marks.begin() + static_cast<std::ptrdiff_t>(mark));
   applyKitEdit(panel, std::move(changed));
   kit.line = std::max(kit.line - 1, 0);
+  impl.forgetPress();
   return false;
 }
 

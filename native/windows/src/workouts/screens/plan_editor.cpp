@@ -114,7 +114,9 @@ void drawDays(Ui::Impl& impl, PlanDraft& draft, const UiRect& view) {
       y += dayPitch * s;
     }
   }
-  if (removed < entries.size()) entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(removed));
+  if (removed == entries.size()) return;
+  entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(removed));
+  impl.forgetPress();
 }
 
 void drawLeft(Ui::Impl& impl, PlanDraft& draft, float x, float top, float width, float bottom) {

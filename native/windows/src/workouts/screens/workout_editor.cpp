@@ -212,10 +212,13 @@ ListClick drawList(Ui::Impl& impl, WorkoutDraft& draft, double ftp, const UiRect
 }
 
 void act(Ui::Impl& impl, WorkoutDraft& draft, const ListClick& click) {
+  if (click.does == ListClick::None) return;
   if (click.does == ListClick::Select) select(impl, draft, click.index == draft.selected ? -1 : click.index);
   if (click.does == ListClick::Up) swapWithNext(impl, draft, click.index - 1);
   if (click.does == ListClick::Down) swapWithNext(impl, draft, click.index);
   if (click.does == ListClick::Remove) remove(impl, draft, click.index);
+  // A second press would move, remove or leave what the first one didn't mean. The focus goes along with its block.
+  if (impl.pointerReleased || click.does == ListClick::Remove) impl.forgetPress();
 }
 
 void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float top, float width,
