@@ -86,6 +86,10 @@ void RideChoice::forgetRider() {
   if (std::exchange(withCode_, {})) keep();
 }
 
+void RideChoice::renewRace(RaceJoin race) {
+  if (joined_.raceJoin()) joined_.race = std::move(race);
+}
+
 bool RideChoice::end(const std::string& id) {
   const auto idOf = [](const Joined& one) {
     const RaceJoin* race = one.raceJoin();
