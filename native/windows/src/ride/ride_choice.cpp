@@ -96,13 +96,14 @@ bool RideChoice::end(const std::string& id) {
     const TourStageJoin* stage = one.stageJoin();
     return race ? race->id : stage ? stage->tourId : one.room.instance;
   };
-  for (Joined* one : {&joined_, &later_}) {
+  bool ended = false;
+  for (Joined* one : {&joined_, &later_}) {  // a group's ride may be both
     if (id.empty() || idOf(*one) != id) continue;
     ++decisions_;
     *one = {};
-    return true;
+    ended = true;
   }
-  return false;
+  return ended;
 }
 
 const pv::social::RideTarget* RideChoice::rideWithCode(const std::string& road) const {
