@@ -321,8 +321,8 @@ TEST(ride_choice, aRoomThatOpensLaterIsEnteredFromThen) {
   EXPECT_TRUE(choice.on("evening"));
 
   choice.join(ride("w", 10 * 60));
-  clock.pass(3 * 24 * 3600);
-  EXPECT_FALSE(choice.on("w")) << "a room of last week";
+  clock.pass(24 * 3600);
+  EXPECT_FALSE(choice.on("w")) << "a room of last night";
 }
 
 // Who had joined on the group's page an hour before, and warmed up, rode without the group.
