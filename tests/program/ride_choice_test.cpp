@@ -321,8 +321,29 @@ TEST(ride_choice, aRoomThatOpensLaterIsEnteredFromThen) {
   EXPECT_TRUE(choice.on("evening"));
 
   choice.join(ride("w", 10 * 60));
-  clock.pass(3 * 24 * 3600);
-  EXPECT_FALSE(choice.on("w")) << "a room of last week";
+  clock.pass(24 * 3600);
+  EXPECT_FALSE(choice.on("w")) << "a room of last night";
+}
+
+// Who had joined on the group's page an hour before, and warmed up, rode without the group.
+TEST(ride_choice, aGroupsRideIsStillJoinedAfterAWarmUp) {
+  support::TemporaryHome home;
+  platform::ClockByHand clock(platform::nowMs());
+  Chooser rider;
+  pvw::SocialState& community = rider.app().socialScreens.state;
+  community.open.group.role = "member";
+  pv::social::GroupRide& ride = community.open.rides.emplace_back();
+  pv::social::SocialEvent& event = community.events.emplace_back();
+  ride.id = "r-1";
+  ride.world = event.world = "pass";
+  ride.instance = event.instance = "g-1";
+  event.startsAt = static_cast<double>(platform::nowMs()) + 3'600'000;
+  rider.app().ui.post({.kind = pvw::Action::Room, .text = "group-ride", .text2 = "r-1"});
+  rider.program.turns(3);
+  (void)rider.app().choice.take("valley");
+  clock.pass(50 * 60);
+  ASSERT_TRUE(rider.app().choice.on("pass"));
+  EXPECT_EQ(rider.app().choice.on("pass")->room.instance, "g-1");
 }
 
 }  // namespace

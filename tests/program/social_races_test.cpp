@@ -159,6 +159,28 @@ TEST(social_races, aJoinedRaceEndsWithTheRace) {
     EXPECT_EQ(ada.choice.on(world) == nullptr, *row.told != 0);
     EXPECT_EQ(ada.screen.ui.impl->notices.first(), row.told);
   });
+
+  join();
+  support::run("curl -s -X POST " + server.url() + "/_races/start?in=3000");
+  ada.hub.refresh({pvw::SocialList::Races});
+  ada.settle();
+  EXPECT_GT(ada.choice.joinedRace()->startsAtMs, static_cast<double>(platform::nowMs()) + 2'900'000)
+      << "it was put off, and is still hers then";
+}
+
+// It counted two riders and named one; who came in behind her never stood among its results.
+TEST(social_races, aPageThatStaysOpenNamesWhoEnters) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250), bo(server, "Bo", 250);
+  for (Racer* one : {&ada, &bo}) {
+    openRace(one->screen.ui, "race-next");
+    one->waitFor([&] { return one->reads("Enter category B"); });
+  }
+  bo.screen.click("Enter category B");
+  bo.waitFor([&] { return bo.reads("Join the race"); });
+  ada.hub.refresh({pvw::SocialList::Races});
+  ada.waitFor([&] { return ada.reads("Bo"); });
 }
 
 // Its page went on "Loading…".
@@ -168,7 +190,7 @@ TEST(social_races, aPageWhoseRaceIsCancelledSaysSo) {
   Racer ada(server, "Ada", 250);
   openRace(ada.screen.ui, "race-next");
   ada.waitFor([&] { return ada.reads("Enter category B"); });
-  server.queue(R"([{"for": "GET /social/v1/races", "status": 200, "body": "{\"races\": []}"}])");
+  server.queue(R"([{"for": "GET /social/v1/races?", "status": 200, "body": "{\"races\": []}"}])");
   ada.hub.refresh({pvw::SocialList::Races});
   ada.waitFor([&] { return ada.reads("This race is not there any more."); });
 }

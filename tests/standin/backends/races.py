@@ -94,14 +94,14 @@ def show_race(request):
             return refuse(404, "There is no such race.", "not-found")
         me = who["id"] if who else None
         entrants = [{"name": entry["name"], "category": entry["category"], "you": id == me}
-                    for id, entry in race["entries"].items()]
+                    for id, entry in race["entries"].items() if not hidden(request, who, id)]
         results = []
         for letter, _, _ in CATEGORIES:
             times = sorted((result["timeS"], id) for id, result in race["results"].items()
                            if race["entries"][id]["category"] == letter)
             results.append({"category": letter, "riders": [
                 {"rank": rank + 1, "name": race["entries"][id]["name"], "you": id == me, **race["results"][id]}
-                for rank, (_, id) in enumerate(times)]})
+                for rank, (_, id) in enumerate(times) if not hidden(request, who, id)]})
         return json_answer({"race": described(request, who, race), "entrants": entrants, "results": results})
 
 

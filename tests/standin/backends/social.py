@@ -126,7 +126,9 @@ def show_group(request):
         group = find_group(request, who)
         if not group:
             return refuse(404, "There is no such group.", "not-found")
-        answer = {"group": head(group, who), "rides": [ride for ride in group["rides"] if ride["startsAt"] > now() - DAY],
+        rides = [ride for ride in group["rides"]
+                 if ride["startsAt"] > now() - DAY and not hidden(request, who, ride["by"])]
+        answer = {"group": head(group, who), "rides": rides,
                   "collection": [{"world": world} for world in group["collection"]]}
         if who and who["id"] in group["members"]:
             names = community(request)["names"]
@@ -135,7 +137,8 @@ def show_group(request):
             answer["posts"] = [{**post, "mine": post["by"] == who["id"]} for post in reversed(group["posts"])
                                if not hidden(request, who, post["by"])
                                and (post["kind"] != "feedback" or manages(group, who))]
-            answer["creations"] = [{**item, "mine": item.get("owner") == who["id"]} for item in group["creations"]]
+            answer["creations"] = [{**item, "mine": item.get("owner") == who["id"]} for item in group["creations"]
+                                   if not hidden(request, who, item.get("owner"))]
         return json_answer(answer)
 
 
@@ -289,6 +292,8 @@ def rider_behind(request, kind, id):
     known = community(request)
     if kind == "user":
         return id if id in known["names"] else None
+    if kind == "race":
+        return request.memory.areas.get("races", {}).get(id, {}).get("by")
     for group in known["groups"].values():
         if kind == "group" and group["id"] == id:
             return next((member for member, role in group["members"].items() if role == "owner"), None)

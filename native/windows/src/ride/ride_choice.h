@@ -60,6 +60,7 @@ class RideChoice {
   Joined take(const std::string& road);
   void forgetRider();
   const RaceJoin* joinedRace() const { return joined_.raceJoin(); }  // on whatever road
+  void renewRace(RaceJoin race);  // the joined one, as it is by now: it may have been put off
   const TourStageJoin* joinedStage() const { return joined_.stageJoin(); }
   // The race, tour or ride with this id has ended elsewhere. True when the rider had joined it, and wants to know.
   bool end(const std::string& id);

@@ -95,10 +95,14 @@ void followNumbers(SocialHub& hub) {
   drawSimulated(hub);
 }
 
-void leaveEndedRace(SocialHub& hub) {
+void followJoinedRace(SocialHub& hub) {
   const RaceJoin* joined = hub.choice.joinedRace();
-  const std::string why = joined ? whyRaceEnded(hub, *joined) : "";
-  if (why.empty()) return;
+  if (!joined) return;
+  const std::string why = whyRaceEnded(hub, *joined);
+  if (why.empty()) {
+    if (auto now = enteredRace(hub, joined->id)) hub.choice.renewRace(std::move(*now));
+    return;
+  }
   hub.choice.end(std::string(joined->id));
   hub.ui.tell(why, Ui::Told::OverSheetsToo);
 }
@@ -122,7 +126,7 @@ void fetchRaces(SocialHub& hub) {
       hub.state.races.clockBehindMs = answer.clockBehindMs;
       takeRaceList(hub, answer.body);
       hub.state.races.entriesKnown = signedIn && answer.body["races"].type() == pv::Json::Array;
-      leaveEndedRace(hub);
+      followJoinedRace(hub);
     };
   });
 }
@@ -167,6 +171,13 @@ void fetchRace(SocialHub& hub, const std::string& id) {
 void refresh(SocialHub& hub, const std::string& id) {
   fetchRaces(hub);
   fetchRace(hub, id);
+}
+
+// Its page may stay open while others enter, and until they have finished.
+void refreshAll(SocialHub& hub) {
+  fetchRaces(hub);
+  if (hub.state.races.open() && std::ranges::count(hub.ui.sheets, Sheet::RaceDetail) > 0)
+    fetchRace(hub, hub.state.races.openId);
 }
 
 void beginWith(SocialHub& hub, const std::string& id, const std::string& entered) {
@@ -389,7 +400,7 @@ void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social:
 }
 
 SocialArea raceArea() {
-  return {.list = SocialList::Races, .fetch = fetchRaces, .forget = forget, .step = step, .clicks = clicks()};
+  return {.list = SocialList::Races, .fetch = refreshAll, .forget = forget, .step = step, .clicks = clicks()};
 }
 
 }  // namespace pvw

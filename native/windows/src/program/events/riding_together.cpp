@@ -23,6 +23,18 @@ std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) 
                          ride->worldName};
 }
 
+// Who joins hours before it begins may ride something else first.
+void rememberGroupRide(App& app, const std::string& instance) {
+  const SocialState& state = app.socialScreens.state;
+  const auto ride = std::ranges::find(state.events, instance, &SocialEvent::instance);
+  if (instance.empty() || ride == state.events.end()) return;
+  const double opensAt = pv::social::roomOpensAt(*ride);
+  if (opensAt <= serviceClock(state)) return;
+  app.choice.join({.world = ride->world,
+                   .room = {ride->world, instance, ride->title, ""},
+                   .fromMs = opensAt - state.races.clockBehindMs});
+}
+
 }  // namespace
 
 void prepareCompany(App& app) {
@@ -43,7 +55,10 @@ void startRooms(App& app) {
 std::vector<Click> roomClicks(App& app) {
   std::vector<Click> clicks = app.rooms.clicks();
   clicks.push_back({Action::Room, "group-ride", [&app](const UiAction& action) {
-                      if (const auto ride = groupRide(app, action.text2)) app.rooms.joinGroup(action, *ride);
+                      const auto ride = groupRide(app, action.text2);
+                      if (!ride) return;
+                      rememberGroupRide(app, pv::jsonStringOr(ride->ride["instance"], ""));
+                      app.rooms.joinGroup(action, *ride);
                     }});
   return clicks;
 }
