@@ -97,7 +97,7 @@ TEST(world_list, anotherWorldLeadsInEveryRun) {
 }
 
 TEST(world_list, whereTheRiderStopped) {
-  const Json old = Json::parse(R"({"a": {"distanceM": 5000}, "b": {"distanceM": 1000}})");
+  const Json old = Json::parse(R"({"a": {"distanceM": 5000, "updatedAt": 200}, "b": {"distanceM": 1000}})");
   const struct {
     const char* name;
     const char* id;
@@ -107,7 +107,9 @@ TEST(world_list, whereTheRiderStopped) {
       {"on the way", "a", 700.4, 12000,
        R"({"b":{"distanceM":1000},"a":{"distanceM":700,"totalDistanceM":12000,"updatedAt":99}})"},
       {"hardly begun", "a", 150, 12000, R"({"b":{"distanceM":1000}})"},
-      {"nearly done", "b", 11900, 12000, R"({"a":{"distanceM":5000}})"},
+      {"nearly done", "b", 11900, 12000, R"({"a":{"distanceM":5000,"updatedAt":200}})"},
+      {"after the clock was ahead", "b", 700, 12000,
+       R"({"a":{"distanceM":5000,"updatedAt":200},"b":{"distanceM":700,"totalDistanceM":12000,"updatedAt":201}})"},
       {"nothing to forget", "c", 0, 12000, "null"},
       {"no world", "", 5000, 12000, "null"},
   };

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "pv/route/route_document.h"
@@ -23,14 +24,18 @@ Json withRideProgress(const Json& rideProgress, const std::string& id, double di
                       std::int64_t nowMs) {
   if (id.empty()) return {};
   Json changed = Json::object();
-  for (const auto& [key, place] : rideProgress.members())
-    if (key != id) changed.set(key, place);
+  auto leftAt = static_cast<double>(nowMs);  // behind all others, also when the clock was ahead meanwhile
+  for (const auto& [key, place] : rideProgress.members()) {
+    if (key == id) continue;
+    changed.set(key, place);
+    leftAt = std::max(leftAt, finiteNumberOr0(place["updatedAt"]) + 1);
+  }
   const bool worthIt = totalM > 0 && distanceM >= endsM && distanceM <= totalM - endsM;
   if (worthIt)
     changed.set(id, Json::object()
                         .set("distanceM", std::round(distanceM))
                         .set("totalDistanceM", std::round(totalM))
-                        .set("updatedAt", nowMs));
+                        .set("updatedAt", leftAt));
   return worthIt || rideProgress.get(id) ? changed : Json();
 }
 

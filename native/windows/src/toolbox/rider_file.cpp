@@ -127,6 +127,11 @@ pv::Json readRiderFile(const std::string& name) {
 
 namespace {
 
+// A full disk may have left an item with nobody's as well, as it was before the rider changed it.
+std::string nameOf(const pv::Json& item) {
+  return (item["id"] ? item["id"] : item).dump();
+}
+
 // Of each entry the one that was changed last, and all of each list.
 std::string joined(const pv::Json& own, const pv::Json& nobodys) {
   pv::Json all = own;
@@ -135,11 +140,8 @@ std::string joined(const pv::Json& own, const pv::Json& nobodys) {
     const pv::Json his = all.get(key);
     if (his.type() == pv::Json::Array) {
       pv::Json both = pv::Json::array();
-      const auto isHis = [&](const pv::Json& item) {  // a full disk may have left it here as well
-        return std::ranges::count(his.items(), item.dump(), [](const auto& one) { return one.dump(); }) > 0;
-      };
       for (const pv::Json& item : entry.items())
-        if (!isHis(item)) both.push(item);
+        if (std::ranges::count(his.items(), nameOf(item), nameOf) == 0) both.push(item);
       for (const pv::Json& item : his.items()) both.push(item);
       all.set(key, both);
     } else if (!his || changedAt(entry) > changedAt(his)) {

@@ -186,8 +186,9 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state, ShownRoads& sho
   constexpr std::size_t most = 3;
   const std::vector<UpcomingItem> items = upcoming(state);
   if (items.empty()) {
-    const bool loading = state.eventsFetch.loading && !state.eventsFetch.loaded;
-    const bool known = state.eventsFetch.error.empty() && state.races.fetch.error.empty();
+    const SocialFetch &rides = state.eventsFetch, &races = state.races.fetch;
+    const bool loading = (rides.loading && !rides.loaded) || (races.loading && !races.loaded);
+    const bool known = rides.error.empty() && races.error.empty();
     column.impl.label(
         loading ? "Loading events…"
         : !known
