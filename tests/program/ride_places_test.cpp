@@ -467,7 +467,7 @@ TEST(ride_places, whatWasRiddenSignedOutIsForTheFirstWhoSignsIn) {
   Pc pc(scene.server, scene.home.file("one"), scene.clock);
   pc.save("Hill");
   pc.import();
-  scene.server.queue(R"([{"for":"/api/activities","status":503,"times":100}])");
+  scene.server.queue(R"([{"for":"GET /api/activities","status":503,"times":100}])");
   pc.signIn("ada");
   pc.signOut();
   scene.server.forgetQueue();
@@ -518,6 +518,7 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   one.history.deleteRide(one.history.log.rideRows.at(1).id, RideDeletion::imported);
   one.exchange();
   Pc fresh(scene.server, scene.home.file("three"), scene.clock);
+  scene.server.queue(R"([{"for":"GET /api/activities","status":503,"times":1}])");
   importAndSignIn(fresh);
   EXPECT_EQ(one.rides() + ", " + fresh.rides(), "import:both import:both, import:both import:both");
 }

@@ -16,8 +16,8 @@
 
 namespace pvw {
 
-// In an import's record on this PC, in milliseconds since 1970.
-inline constexpr const char* importedAt = "imported_at";
+// In an import's record on this PC: milliseconds since 1970, and whether it was nobody's at first.
+inline constexpr const char *importedAt = "imported_at", *importedForNobody = "imported_for_nobody";
 
 struct ImportStatus {
   ImportState state = ImportState::Idle;
@@ -70,7 +70,7 @@ class RideImporter {
   // --- for the exchange with the account ---
   void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider,
                    const pv::Json& ftpMark);
-  std::set<std::string> giveTo(const std::string& rider);  // what is nobody's yet; answers which
+  void giveTo(const std::string& rider);  // what is nobody's yet
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
   void takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner);
   // False when it keeps its id: without room for its samples under the new one.
