@@ -521,6 +521,14 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   scene.server.queue(R"([{"for":"GET /api/activities","status":503,"times":1}])");
   importAndSignIn(fresh);
   EXPECT_EQ(one.rides() + ", " + fresh.rides(), "import:both import:both, import:both import:both");
+
+  // Signed in, but before the account has told what she removed.
+  Pc early(scene.server, scene.home.file("four"), scene.clock);
+  scene.server.queue(R"([{"for":"GET /api/activities","status":503,"times":1}])");
+  early.signIn("ada");
+  EXPECT_EQ(early.import(archive), 3);
+  for (Pc* each : {&early, &one}) each->exchange();
+  EXPECT_EQ(one.rides() + ", " + early.rides(), "import:both import:both, import:both import:both");
 }
 
 // Hers was "already in your log", and never came.

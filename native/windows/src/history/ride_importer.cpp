@@ -61,6 +61,7 @@ void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, 
   for (pv::Json record : added) {
     if (!owner.empty()) record.set("owner", owner);
     record.set(importedAt, static_cast<double>(platform::nowMs()));
+    if (!rider.knowsDeleted) record.set(importedUnasked, true);
     const auto [place, isNew] = places.emplace(idOf(record), rides.size());
     if (isNew) {
       rides.push_back(record);
@@ -374,7 +375,7 @@ void RideImporter::giveTo(const std::string& rider) {
     const std::lock_guard lock(mutex_);
     for (pv::Json& record : rides_) {
       if (!pv::rideOwner(record).empty()) continue;
-      record = pv::rideWith(record, "owner", rider).set(importedForNobody, true);
+      record = pv::rideWith(record, "owner", rider);
       changed = true;
     }
   }

@@ -321,7 +321,7 @@ class RideSync {
     });
   }
 
-  // An archive that was read while nobody was signed in brings again what was removed from among its rides. When hardly
+  // An archive that was read before the account was asked brings again what was removed from among its rides. When hardly
   // an import is left in the account, the rider begins anew.
   void dropRemovedOfArchives() {
     std::set<std::string> removed;
@@ -334,7 +334,7 @@ class RideSync {
       });
     }
     const auto isRemoved = [&](const pv::Json& ride) {
-      return ride[importedForNobody] && removed.contains(idOf(ride)) &&
+      return ride[importedUnasked] && removed.contains(idOf(ride)) &&
              ride["_imp"].asString() != pv::rideimport::fromFile;
     };
     if (std::ranges::count_if(job_.imports->rides(user_.id), isRemoved) <= left)
