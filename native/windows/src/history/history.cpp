@@ -108,6 +108,10 @@ void History::forgetRider() {
   }
   if (!left.empty() && left != rider_.id()) dismissImport();  // what it has brought was for him
   if (!state_->opened) return;  // its first reading is for whoever is there then
+  std::vector<std::string> nobodys;  // measured by the numbers of who was here last
+  for (const pv::Json& ride : log.mergedRides)
+    if (left.empty() && pv::rideOwner(ride).empty()) nobodys.push_back(pv::jsonStringOr(ride["id"], ""));
+  forgetMetrics(nobodys);
   nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (rider_.signedIn()) startRideSync();
 }

@@ -16,8 +16,9 @@
 
 namespace pvw {
 
-// In an import's record on this PC, in milliseconds since 1970.
-inline constexpr const char* importedAt = "imported_at";
+// In an import's record on this PC: milliseconds since 1970, and whether it came before the account had told what the
+// rider has removed.
+inline constexpr const char *importedAt = "imported_at", *importedUnasked = "imported_unasked";
 
 struct ImportStatus {
   ImportState state = ImportState::Idle;
@@ -34,6 +35,7 @@ struct ImportRider {
   double ftp = 0, maxHr = 0, restHr = 0;
   std::string userId = {};                // "": nobody is signed in
   std::set<std::string> deletedIds = {};  // of the rides that the rider has removed
+  bool knowsDeleted = false;              // these are all
   pv::Json ftpMark = {};                  // whose the FTP is: markFtp
 };
 
@@ -70,7 +72,7 @@ class RideImporter {
   // --- for the exchange with the account ---
   void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider,
                    const pv::Json& ftpMark);
-  std::set<std::string> giveTo(const std::string& rider);  // what is nobody's yet; answers which
+  void giveTo(const std::string& rider);  // what is nobody's yet
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
   void takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner);
   // False when it keeps its id: without room for its samples under the new one.

@@ -51,7 +51,7 @@ class Livestream {
   ClientLog& log_;
   bool available_ = false;
   bool streaming_ = false;
-  double stoppedAt_ = 0;         // when the last one was that had been live; seconds
+  double stoppedAt_ = -1e9;      // when the last one was that had been live; seconds
   double stopAfterSeconds_ = 0;  // of being live; 0: no limit
   std::string note_;             // what came of the last change of the settings
   double noteUntil_ = 0;

@@ -46,6 +46,7 @@ void drawRider(Ui::Impl& impl, const pv::races::Persona& rider, const Dialog& di
     UiRect swatch{x, y + 12 * s, 68 * s, 40 * s};
     for (const Colour& colour : colours) {
       impl.fillRoundRect(swatch, 8 * s, colour);
+      impl.strokeInside(swatch, 8 * s, faded(ink, 0.15f), std::max(s, 1.0f));  // dark ones, too
       swatch.x += 76 * s;
     }
     y += 68 * s;
