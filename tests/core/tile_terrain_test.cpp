@@ -144,6 +144,18 @@ TEST(tile_terrain, piecesMeetWithoutGaps) {
   EXPECT_NEAR(fine.positions[skirt].y - fine.positions[skirt + 1].y, 40, 0.01);
 }
 
+// From afar a sparse wood looked as a thick one.
+TEST(tile_terrain, aWoodIsAsThickAsItWasPainted) {
+  const TileTerrain terrain(flatLand(), "temperate");
+  const auto trees = [&](double density) {
+    const TreeStroke stroke = {"paint", "conifer", density, 4000, {{5000, 5000}}};
+    return modelTrees(terrain, buildCover(terrain.heights(), terrain.preset(), {false, {stroke}},
+                                          roadDistanceGrid({})))
+        .size();
+  };
+  EXPECT_GT(trees(0.8), 2 * trees(0.2));
+}
+
 TEST(tile_terrain, thePreviewShowsTheLandAndItsRoad) {
   TileDoc doc = newTileDoc("a", "", "temperate", "flat", 0);
   EXPECT_EQ(renderPreview(doc, nullptr, 0, 405).width, 0);

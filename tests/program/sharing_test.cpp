@@ -286,16 +286,22 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   EXPECT_EQ(ada.hub.state.share.message, "Only your own workouts and plans can be shared.");
   ada.screen.ui.closeSheets();
 
-  pvw::openShareToGroups(ada.screen.ui, "workout", ada.ownWorkout("Ada's hour"), "Ada's hour");
+  const std::string workout = ada.ownWorkout("Ada's hour");
+  pvw::openShareToGroups(ada.screen.ui, "workout", workout, "Ada's hour");
   ada.waitFor("○  Not shared");
   ada.click("Chain gang");
   ada.click("Save");
+  // The group kept the workout of that day.
+  const pv::Json changed = pv::Json(ada.workouts.documentOf(workout)).set("title", "Ada's long hour");
+  pvw::Clicks(ada.workouts.clicks())
+      .act({.kind = Action::Workout, .text = "wk-save", .text2 = changed.dump()});
+  ada.settle();
   bo.openGroup(group);
   bo.click("Ada's hour");
   bo.waitFor("Keep in my workouts");
   bo.click("Keep in my workouts");
   ASSERT_FALSE(bo.workouts.shelf.workoutRows.empty());
-  EXPECT_EQ(bo.workouts.shelf.workoutRows[0].title, "Ada's hour");
+  EXPECT_EQ(bo.workouts.shelf.workoutRows[0].title, "Ada's long hour");
 
   ada.openGroup(group);
   ada.click("Ada's hour");

@@ -83,25 +83,22 @@ TreeCard makeRow(const std::vector<TreeCard>& trees, int which) {
   }
   return row;
 }
-}  // namespace
 
-std::string treeCardFolder(TreeCardSet set) {
-  return set == TreeCardSet::rocky ? "/textures/rocky/cards/" : "/textures/forest/cards/";
-}
-
-TreeCards loadTreeCards(Files& files, TreeCardSet set) {
+// The answer is the last error.
+std::string loadSet(Files& files, TreeCardSet set, std::vector<TreeCard>& trees,
+                    std::vector<TreeCard>& rows) {
   static constexpr const char* forest[] = {
       "scan-broadleaf-02", "scan-broadleaf-03",   "clump-broadleaf-a",   "scan-broadleaf-02-b", "birch-01",
       "spruce-01",         "scan-broadleaf-03-b", "clump-broadleaf-a-b", "scan-broadleaf-02-c"};
   static constexpr const char* rocky[] = {"spruce-01", "fir-02", "pine-01"};
-  TreeCards loaded;
+  std::string last;
   try {
     const CardSet cards(files, Json::object(), treeCardFolder(set));
     const auto names = set == TreeCardSet::rocky ? std::span<const char* const>(rocky) : forest;
     for (const char* name : names) {
       const Card* card = cards.find(name, true);
       if (!card) {
-        loaded.error = std::string("no card ") + name;
+        last = std::string("no card ") + name;
         continue;
       }
       TreeCard tree = {{}, card->frameW, card->frameH, card->footU, card->flat};
@@ -112,15 +109,28 @@ TreeCards loadTreeCards(Files& files, TreeCardSet set) {
         // The view stretches the land's heights: trees would look flat on it.
         tree.frameW *= 1.3f;
         tree.frameH *= 1.45f;
-        loaded.cards.push_back(std::move(tree));
+        trees.push_back(std::move(tree));
       } else {
-        loaded.error = card->texture + ": " + error;
+        last = card->texture + ": " + error;
       }
     }
-    for (int i = 0; i < 3 && !loaded.cards.empty(); ++i) loaded.rows.push_back(makeRow(loaded.cards, i));
+    for (int i = 0; i < 3 && !trees.empty(); ++i) rows.push_back(makeRow(trees, i));
   } catch (const std::exception& error) {
-    loaded.error = error.what();
+    last = error.what();
   }
+  return last;
+}
+}  // namespace
+
+std::string treeCardFolder(TreeCardSet set) {
+  return set == TreeCardSet::rocky ? "/textures/rocky/cards/" : "/textures/forest/cards/";
+}
+
+TreeCards loadTreeCards(Files& files, TreeCardSet set) {
+  TreeCards loaded;
+  loaded.error = loadSet(files, set, loaded.cards, loaded.rows);
+  loadSet(files, set == TreeCardSet::rocky ? TreeCardSet::forest : TreeCardSet::rocky, loaded.otherCards,
+          loaded.otherRows);
   return loaded;
 }
 

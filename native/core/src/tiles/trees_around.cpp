@@ -69,14 +69,15 @@ std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cov
 std::vector<PlacedTree> modelTrees(const TileTerrain& terrain, const Cover& cover) {
   constexpr int block = 3, around = 2;  // cells
   const auto woodAt = [&](int column, int row) {
-    int wooded = 0;
+    float wooded = 0;
     for (int j = -around; j <= around; ++j) {
       for (int i = -around; i <= around; ++i) {
         const int x = std::clamp(column + i, 0, coverSize - 1), y = std::clamp(row + j, 0, coverSize - 1);
-        wooded += isWooded(cover[2 * coverIndex(x, y)]);
+        const std::size_t cell = 2 * coverIndex(x, y);
+        if (isWooded(cover[cell])) wooded += std::min(1.2f * static_cast<float>(cover[cell + 1]) / 255, 1.0f);
       }
     }
-    return static_cast<float>(wooded) / ((2 * around + 1) * (2 * around + 1));
+    return wooded / ((2 * around + 1) * (2 * around + 1));
   };
   std::vector<PlacedTree> trees;
   for (int row = 1; row < coverSize - 1; row += block) {

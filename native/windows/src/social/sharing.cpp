@@ -261,6 +261,22 @@ void removeItem(SocialHub& hub, const UiAction&) {
   });
 }
 
+// Groups have the rider's workout or plan itself, not a copy of the day on which it was shared.
+void sendChange(SocialHub& hub, const UiAction& action) {
+  const std::string session = hub.session();
+  const pv::Json document = pv::isShareId(action.id) ? hub.workouts.documentOf(action.id) : pv::Json();
+  if (session.empty() || !hub.reachable() || !document) return;
+  hub.post([&hub, session, id = action.id,
+            publish = publishTraining(action.id, pv::jsonStringOr(document["title"], ""), document)](
+               SocialClient& client) -> SocialContinuation {
+    const pv::Json own = client.requestJson("GET", "/creations", {}, session).body["creations"];
+    const auto isIt = [&](const pv::Json& item) { return pv::jsonStringOr(item["id"], "") == id; };
+    if (std::ranges::none_of(own.items(), isIt)) return [](Ui&) {};  // it was never shared
+    publish(client, session);
+    return [&hub](Ui&) { hub.refresh({SocialList::Creations}); };
+  });
+}
+
 // Deleted on this PC.
 void withdraw(SocialHub& hub, const UiAction& action) {
   hub.withdrawals.add(action.id, action.text2);
@@ -274,9 +290,13 @@ void logged(SocialHub& hub, const UiAction& action) {
 
 std::vector<SocialClick> clicks() {
   return {
-      {Action::Share, "share-open", logged<openShare>},     {Action::Share, "share-save", logged<saveShare>},
-      {Action::Share, "shared-open", logged<openItem>},     {Action::Share, "shared-keep", logged<keepItem>},
-      {Action::Share, "shared-remove", logged<removeItem>}, {Action::Share, "withdraw", withdraw},
+      {Action::Share, "share-open", logged<openShare>},
+      {Action::Share, "share-save", logged<saveShare>},
+      {Action::Share, "shared-open", logged<openItem>},
+      {Action::Share, "shared-keep", logged<keepItem>},
+      {Action::Share, "shared-remove", logged<removeItem>},
+      {Action::Share, "withdraw", withdraw},
+      {Action::Share, "changed", sendChange},
   };
 }
 

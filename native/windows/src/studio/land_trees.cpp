@@ -179,6 +179,11 @@ void LandEditor::placeTrees() {
     wantedCards_ = set;
   }
   std::vector<tile::PlacedTree> trees = tile::treesAround(*terrain_, cover_, orbit.target);
+  for (tile::PlacedTree& tree : trees) {
+    const std::size_t at = 2 * cellOf(tree);
+    const bool fir = tree.kind * 255 < static_cast<float>(firs_[at + 1]);
+    tree.other = tile::isWooded(firs_[at]) && fir != (set == pv::TreeCardSet::rocky);
+  }
   std::erase_if(trees, [&](const tile::PlacedTree& tree) { return hidesRoad(tree, roadDistance_); });
   view_.setTrees(std::move(trees));
 }

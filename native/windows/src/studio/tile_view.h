@@ -49,7 +49,7 @@ class TileView {
   void setModelTrees(const std::vector<pv::tile::PlacedTree>& trees);  // seen from where all of the land is
   int setCardImages(const pv::TreeCards& cards);  // how many kinds are kept; none: trees become cones
 
-  int cardKinds() const { return kinds_; }
+  int cardKinds() const { return kinds_.single; }
   int cardsDrawn() const { return cardsDrawn_; }
   int conesDrawn() const { return conesDrawn_; }
 
@@ -67,10 +67,14 @@ class TileView {
     std::size_t picture = 0;
     std::uint32_t first = 0, count = 0;
   };
+  struct Kinds {
+    int first = 0, single = 0, rows = 0;  // of the pictures: the rows follow the single trees
+  };
 
   platform::gpu::Buffer makeBuffer(platform::gpu::BufferUse use, platform::gpu::Bytes bytes);
   Mesh upload(const pv::tile::MeshData& data);
-  void addPictures(const std::vector<pv::TreeCard>& cards);
+  int addPictures(const std::vector<pv::TreeCard>& cards);
+  Kinds addKinds(const std::vector<pv::TreeCard>& cards, const std::vector<pv::TreeCard>& rows);
   void rebuildTrees();
   int singleTrees() const;
   bool makeCards();
@@ -91,8 +95,8 @@ class TileView {
 
   std::vector<Mesh> chunks_, overlays_;
   Mesh cones_;
-  std::vector<Picture> pictures_;  // first of single trees
-  int kinds_ = 0;                  // of those
+  std::vector<Picture> pictures_;
+  Kinds kinds_, otherKinds_;
   std::vector<pv::tile::PlacedTree> placed_;
   platform::gpu::Buffer instances_;
   std::vector<Batch> batches_;

@@ -83,14 +83,20 @@ void TileView::setModelTrees(const std::vector<pv::tile::PlacedTree>& trees) {
 
 int TileView::setCardImages(const pv::TreeCards& cards) {
   pictures_.clear();
-  addPictures(cards.cards);
-  kinds_ = static_cast<int>(pictures_.size());
-  addPictures(cards.rows);
+  kinds_ = addKinds(cards.cards, cards.rows);
+  otherKinds_ = addKinds(cards.otherCards, cards.otherRows);
   rebuildTrees();
-  return kinds_;
+  return kinds_.single;
 }
 
-void TileView::addPictures(const std::vector<pv::TreeCard>& cards) {
+TileView::Kinds TileView::addKinds(const std::vector<pv::TreeCard>& cards,
+                                   const std::vector<pv::TreeCard>& rows) {
+  const int first = static_cast<int>(pictures_.size()), single = addPictures(cards);
+  return {first, single, addPictures(rows)};
+}
+
+int TileView::addPictures(const std::vector<pv::TreeCard>& cards) {
+  const std::size_t before = pictures_.size();
   for (const pv::TreeCard& card : cards) {
     const pv::RgbaImage& image = card.picture;
     const auto width = static_cast<std::uint32_t>(std::max(image.width, 0)),
@@ -107,6 +113,7 @@ void TileView::addPictures(const std::vector<pv::TreeCard>& cards) {
                                    .pixels = pixels};
     if (device_.makeTexture(desc, picture.texture) == 0) pictures_.push_back(std::move(picture));
   }
+  return static_cast<int>(pictures_.size() - before);
 }
 
 int TileView::singleTrees() const {
@@ -122,8 +129,7 @@ void TileView::rebuildTrees() {
 }
 
 bool TileView::makeCards() {
-  if (pictures_.empty()) return false;
-  const int rows = static_cast<int>(pictures_.size()) - kinds_;
+  if (kinds_.single == 0) return false;
   std::vector<std::vector<CardInstance>> byPicture(pictures_.size());
   const auto stand = [&](const pv::tile::PlacedTree& tree, int kind, pv::float2 aside, float size) {
     const auto which = static_cast<std::size_t>(kind);
@@ -139,8 +145,9 @@ bool TileView::makeCards() {
     return std::min(pv::toInt32(share * static_cast<float>(count)), count - 1);
   };
   for (const pv::tile::PlacedTree& tree : placed_) {
+    const Kinds& kinds = tree.other && otherKinds_.single > 0 ? otherKinds_ : kinds_;
     if (tree.row) {
-      if (rows > 0) stand(tree, kinds_ + oneOf(tree.kind, rows), {}, 1);
+      if (kinds.rows > 0) stand(tree, kinds.first + kinds.single + oneOf(tree.kind, kinds.rows), {}, 1);
       continue;
     }
     // Like stands by like, and old woods beside young ones.
@@ -154,7 +161,8 @@ bool TileView::makeCards() {
     for (const auto& one : group) {
       const float kind = std::fmod(3 * stands + 0.4f * std::max(tree.kind, 0.0f) + one.kind, 1.0f);
       const float turn = one.turn + 40 * tree.kind;
-      stand(tree, oneOf(kind, kinds_), pv::float2{std::cos(turn), std::sin(turn)} * one.away, old * one.size);
+      stand(tree, kinds.first + oneOf(kind, kinds.single),
+            pv::float2{std::cos(turn), std::sin(turn)} * one.away, old * one.size);
     }
   }
   std::vector<CardInstance> all;

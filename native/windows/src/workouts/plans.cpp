@@ -74,6 +74,7 @@ std::string Workouts::putPlan(const pv::Program& plan) {
   plans.push_back(plan);
   lists_.sort();
   refreshRows();
+  if (known && !sampleMode) tellSharing("changed", plan.id);
   done(plan.title + (known ? " was saved." : " is in your plans."), plan.id);
   return "";
 }
@@ -92,7 +93,7 @@ void Workouts::deletePlan(const std::string& id) {
   const std::string title = plan->title;
   if (!sampleMode && !planFiles_.remove(id)) return refuse(title + " could not be deleted from this PC.");
   followPlan(id, false);  // while it is still listed
-  if (!sampleMode) withdraw(id);
+  if (!sampleMode) tellSharing("withdraw", id);
   std::erase_if(lists_.plans, [&](const pv::Program& other) { return other.id == id; });
   refreshRows();
   done(title + " was deleted.");

@@ -122,7 +122,7 @@ void Workouts::deleteWorkout(const std::string& id) {
   const std::string title = workout->title;
   if (!sampleMode) {
     if (!workoutFiles_.remove(id)) return refuse(title + " could not be deleted from this PC.");
-    withdraw(id);
+    tellSharing("withdraw", id);
   }
   std::erase_if(lists_.own, [&](const pv::Workout& other) { return other.id == id; });
   if (shelf.selectedWorkoutId == id) shelf.selectedWorkoutId.clear();

@@ -110,8 +110,8 @@ void Workouts::keepDraft(const std::string& kind, const std::string& document) {
   keepRiderFileAt(draftsPath_, drafts.dump(2));
 }
 
-void Workouts::withdraw(const std::string& id) {
-  ui_.post({.kind = Action::Share, .id = id, .text = "withdraw"});
+void Workouts::tellSharing(const char* what, const std::string& id) {
+  ui_.post({.kind = Action::Share, .id = id, .text = what});
 }
 
 void Workouts::selectWorkout(const std::string& id) {
@@ -140,6 +140,7 @@ std::string Workouts::putWorkout(const pv::Workout& workout) {
     return problem;
   }
   listWorkout(workout);
+  if (known && !sampleMode) tellSharing("changed", workout.id);
   done(workout.title + (known ? " was saved." : " is in your workouts."), workout.id);
   return "";
 }

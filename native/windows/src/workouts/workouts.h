@@ -108,7 +108,8 @@ class Workouts {
   void savePlan(const std::string& document, bool asNew);
   void deletePlan(const std::string& id);
   void keepDraft(const std::string& kind, const std::string& document);  // "": it is in the editor again
-  void withdraw(const std::string& id);  // a deleted workout or plan: others may see it
+  // Of the rider's own workout or plan, which others may see.
+  void tellSharing(const char* what, const std::string& id);
   void keepPlan(const std::string& id);
   void importForPlan();
   void addSampleWorkouts();

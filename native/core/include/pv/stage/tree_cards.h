@@ -18,6 +18,7 @@ struct TreeCard {
 };
 struct TreeCards {
   std::vector<TreeCard> cards, rows;
+  std::vector<TreeCard> otherCards, otherRows;  // of the other set: where somebody planted them
   std::string error;  // the last one; the cards that could be had are there all the same
 };
 

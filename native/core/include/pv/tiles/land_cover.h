@@ -64,8 +64,9 @@ struct PlacedTree {
   float tint = 1;
   float kind = 0;  // 0 to 1: which of the pictures
   bool mirrored = false;
-  bool row = false;  // many side by side, for a piece of a far wood
-  float2 rise = {};  // of the ground there, for each metre along x and z
+  bool row = false;    // many side by side, for a piece of a far wood
+  float2 rise = {};    // of the ground there, for each metre along x and z
+  bool other = false;  // planted: broad trees where firs grow, or firs among broad trees
 };
 
 }  // namespace pv::tile
