@@ -478,10 +478,21 @@ TEST(ride_places, whatWasRiddenSignedOutIsForTheFirstWhoSignsIn) {
   pc.signIn("ada");
   pc.exchange();
   EXPECT_EQ(pc.rides(), "Hill:both import:both");
+
+  pc.signOut();
+  pc.save("Dale");
+  AccountError error;
+  ASSERT_TRUE(pc.account->signIn("ada@example.org", "long enough", error)) << error.message;
+  pc.whose.update();
+  pc.history.forgetRider();
+  pc.whose.signOut();
+  pc.turn();
+  pc.signIn("bob");
+  EXPECT_EQ(pc.rides(), "") << "she had left before anything was exchanged";
 }
 
 // Its names and loads went over those of the account where the PC had known it. And on a new one what she had deleted was
-// back.
+// back, the last time when the first answer was lost.
 TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   Scene scene;
   std::vector<tools::ArchiveFile> archive = {{"activities.csv", {}}};
@@ -509,6 +520,7 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   const auto importAndSignIn = [&](Pc& pc) {
     choose(pc, 180);
     EXPECT_EQ(pc.import(archive), 3);
+    scene.server.queue(R"([{"for":"GET /api/activities","status":503}])");
     pc.signIn("ada");
     for (Pc* each : {&pc, &one, &pc}) each->exchange();
     EXPECT_EQ(one.history.log.rideRows.at(0).load, load);
