@@ -534,6 +534,30 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   EXPECT_EQ(one.rides() + ", " + fresh.rides(), "import:both import:both, import:both import:both");
 }
 
+// Her ride stayed measured by the FTP of who had been here before her.
+TEST(ride_places, whatWasRiddenSignedOutIsMeasuredByItsOwnRidersFtp) {
+  Scene scene;
+  Pc pc(scene.server, scene.home.file("one"), scene.clock);
+  const auto choose = [&](double steps) {
+    pc.whose.stepFtp(steps);
+    pc.whose.numbersChosen();
+    for (int i = 0; i < 2; ++i) pc.exchange();
+  };
+  pc.signIn("ada");
+  choose(10);
+  pc.signOut();
+  pc.signIn("bob");
+  pc.exchange();
+  pc.signOut();
+  pc.save("Hill");
+  choose(1);
+  const auto ftpUsed = [&] { return (*pc.store.load("Hill"))["summary"]["an"]["ftp"].numberOr(0); };
+  EXPECT_EQ(ftpUsed(), 205);
+  pc.signIn("ada");
+  for (int i = 0; i < 2; ++i) pc.exchange();
+  EXPECT_EQ(ftpUsed(), 250);
+}
+
 // Hers was "already in your log", and never came.
 TEST(ride_places, twoRidersStartInTheSameSecond) {
   Scene scene;

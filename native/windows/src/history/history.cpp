@@ -111,9 +111,8 @@ void History::forgetRider() {
   nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (!rider_.signedIn()) return;
   // Before anything that he may ask for: he may be gone again, and somebody else there, when the exchange begins.
-  state_->worker->post([imports = &state_->importer, rides = state_->rides, rider = rider_.id()] {
-    giveNobodysRides(*imports, *rides, rider);
-  });
+  state_->worker->post([about = shared, imports = &state_->importer, rides = state_->rides,
+                        rider = rider_.id()] { giveNobodysRides(*about, *imports, *rides, rider); });
   startRideSync();
 }
 

@@ -51,7 +51,8 @@ class RideSync {
   RideSync(const RideSyncJob& job, const AccountUser& user) : job_(job), user_(user), shared_(*job.shared) {}
 
   TurnEnd run() {
-    giveNobodysRides(*job_.imports, *job_.rides, user_.id);  // an import may have gone on since he came
+    // An import may have gone on since he came.
+    giveNobodysRides(shared_, *job_.imports, *job_.rides, user_.id);
     const bool read = pullChanges();
     if (turn_.answered()) sendSavedRides();
     tellAboutSavedRides();
@@ -502,11 +503,18 @@ class RideSync {
 
 }  // namespace
 
-void giveNobodysRides(RideImporter& imports, pv::RideStore& rides, const std::string& rider) {
-  imports.giveTo(rider);
+void giveNobodysRides(HistoryShared& shared, RideImporter& imports, pv::RideStore& rides,
+                      const std::string& rider) {
+  std::set<std::string> given = imports.giveTo(rider);
   for (const pv::Json& ride : rides.listUnsynced(rider))
-    if (pv::rideOwner(ride).empty())
-      (void)rides.update(idOf(ride), [&](pv::Json& kept) { kept.set("owner", rider); });
+    if (pv::rideOwner(ride).empty() &&
+        rides.update(idOf(ride), [&](pv::Json& kept) { kept.set("owner", rider); }))
+      given.insert(idOf(ride));
+  if (given.empty()) return;
+  const std::lock_guard lock(shared.mutex);
+  // What was read of them meanwhile is by the FTP of who was here before.
+  shared.forgetIds.insert(shared.forgetIds.end(), given.begin(), given.end());
+  shared.dirty = true;
 }
 
 TurnEnd runRideSync(const RideSyncJob& job) {

@@ -31,7 +31,8 @@ struct RideSyncJob {
 
 // What was ridden and imported while nobody was signed in is the next one's who is, whatever his account answers. On the
 // worker: years of it take a while.
-void giveNobodysRides(RideImporter& imports, pv::RideStore& rides, const std::string& rider);
+void giveNobodysRides(HistoryShared& shared, RideImporter& imports, pv::RideStore& rides,
+                      const std::string& rider);
 
 // Reads what changed in the account, and sends deletions, rides and their samples. What the account took is written down
 // at once. Blocks; on the worker.
