@@ -121,6 +121,13 @@ TEST(journeys, eachRiderHasHisOwnWay) {
   EXPECT_EQ(completed("ada"), 1) << "the first to sign in takes what was ridden before";
   EXPECT_EQ(completed("bob"), 0);
   EXPECT_EQ(completed("ada"), 1);
+  // While nobody is signed in the log has all riders' rides: her own way had his stages from then on.
+  const std::vector<pv::Json> rides = {
+      pv::Json::parse(R"({"id": "r", "owner": "bob", "started_at": 1, "duration_s": 600,
+      "summary": {"sittings": [{"collection": "tour", "stage": "b", "fromM": 0, "toM": 10000}]}})")};
+  scene.service.setHistory(&rides, 1);
+  EXPECT_EQ(completed("ada"), 1);
+  EXPECT_EQ(completed("bob"), 1);
 }
 
 TEST(journeys, aRideTellsWhatItCovered) {

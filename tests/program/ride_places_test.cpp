@@ -483,10 +483,21 @@ TEST(ride_places, whatWasRiddenSignedOutIsForTheFirstWhoSignsIn) {
   pc.signIn("ada");
   pc.exchange();
   EXPECT_EQ(pc.rides(), "Hill:both import:both");
+
+  pc.signOut();
+  pc.save("Dale");
+  AccountError error;
+  ASSERT_TRUE(pc.account->signIn("ada@example.org", "long enough", error)) << error.message;
+  pc.whose.update();
+  pc.history.forgetRider();
+  pc.whose.signOut();
+  pc.turn();
+  pc.signIn("bob");
+  EXPECT_EQ(pc.rides(), "") << "she had left before anything was exchanged";
 }
 
 // Its names and loads went over those of the account where the PC had known it. And on a new one what she had deleted was
-// back.
+// back, the last time when the first answer was lost.
 TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   Scene scene;
   std::vector<tools::ArchiveFile> archive = {{"activities.csv", {}}};
@@ -514,6 +525,7 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   const auto importAndSignIn = [&](Pc& pc) {
     choose(pc, 180);
     EXPECT_EQ(pc.import(archive), 3);
+    scene.server.queue(R"([{"for":"GET /api/activities","status":503}])");
     pc.signIn("ada");
     for (Pc* each : {&pc, &one, &pc}) each->exchange();
     EXPECT_EQ(one.history.log.rideRows.at(0).load, load);
@@ -534,6 +546,30 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   EXPECT_EQ(early.import(archive), 3);
   for (Pc* each : {&early, &one}) each->exchange();
   EXPECT_EQ(one.rides() + ", " + early.rides(), "import:both import:both, import:both import:both");
+}
+
+// Her ride stayed measured by the FTP of who had been here before her.
+TEST(ride_places, whatWasRiddenSignedOutIsMeasuredByItsOwnRidersFtp) {
+  Scene scene;
+  Pc pc(scene.server, scene.home.file("one"), scene.clock);
+  const auto choose = [&](double steps) {
+    pc.whose.stepFtp(steps);
+    pc.whose.numbersChosen();
+    for (int i = 0; i < 2; ++i) pc.exchange();
+  };
+  pc.signIn("ada");
+  choose(10);
+  pc.signOut();
+  pc.signIn("bob");
+  pc.exchange();
+  pc.signOut();
+  pc.save("Hill");
+  choose(1);
+  const auto ftpUsed = [&] { return (*pc.store.load("Hill"))["summary"]["an"]["ftp"].numberOr(0); };
+  EXPECT_EQ(ftpUsed(), 205);
+  pc.signIn("ada");
+  for (int i = 0; i < 2; ++i) pc.exchange();
+  EXPECT_EQ(ftpUsed(), 250);
 }
 
 // Hers was "already in your log", and never came.

@@ -328,15 +328,17 @@ class TwoPcs {
     pcs_[which] = std::make_unique<Pc>(server_, home_.file(names[which]), clock_);
     pcs_[which]->turn();
   }
-  // Only an account that answers can take what was made signed out.
+  // What was made signed out is his from then on, whatever else his account answers.
   void signIn(std::size_t which, const std::string& name) {
     Pc& pc = *pcs_[which];
-    note("signs in as " + name + ", the server being well");
-    server_.forgetQueue();
+    note("signs in as " + name);
     pvw::AccountError error;
-    ASSERT_TRUE(pc.account->signIn(addressOf(name), "long enough", error)) << error.message;
+    if (!pc.account->signIn(addressOf(name), "long enough", error)) {
+      note(" once the server is well");
+      server_.forgetQueue();
+      ASSERT_TRUE(pc.account->signIn(addressOf(name), "long enough", error)) << error.message;
+    }
     pc.turn();
-    pc.exchange();
     for (const auto& what : std::exchange(waiting_[which], {})) what(pc.whose.id());
   }
   // When the server doesn't let him in, whoever was there still is.

@@ -187,6 +187,41 @@ TEST(who_rides, numbersGoToTheirOwnRidersAccount) {
   EXPECT_EQ(account.written, "");
 }
 
+// An answer that was lost left them nobody's: the next one who signed in followed her plan.
+TEST(who_rides, whatWasChosenSignedOutIsForTheFirstWhoSignsIn) {
+  FakeAccount account;
+  account.signedIn = false;
+  Pc pc(account);
+  pc.rider->stepFtp(8);
+  pc.rider->changeTraining([](RiderSettings& settings) { settings.planStart = "hers=1"; });
+  const auto comes = [&](const char* id) {
+    account.user.id = id;
+    for (const bool signedIn : {true, false}) {
+      account.signedIn = signedIn;
+      pc.settle();
+    }
+    EXPECT_EQ(pc.rider->lastId(), id) << "his things are shown until somebody else comes";
+    return pv::formatString("%.0f ", pc.rider->settings().ftpW) + pc.rider->settings().planStart;
+  };
+  account.profile = pv::Json::object();
+  account.reachable = false;
+  EXPECT_EQ(comes("1"), "240 hers=1");
+  EXPECT_EQ(comes("2"), "0 ");
+  account.reachable = true;
+  EXPECT_EQ(comes("2"), "0 ");
+  EXPECT_EQ(account.written, "");
+  EXPECT_EQ(comes("1"), "240 hers=1");
+
+  // But what he chooses as soon as he is there holds.
+  account.profile = pv::Json::parse(R"({"ftp_w": 280})");
+  pc.rider->stepFtp(1);
+  account.signedIn = true;
+  pc.rider->update();
+  pc.rider->stepFtp(1);
+  pc.settle();
+  EXPECT_EQ(pc.rider->ftpW(), 250);
+}
+
 // What this PC and the account make of each other's values. A rider "2" signs in.
 TEST(who_rides, whoseValueHolds) {
   const struct {

@@ -108,12 +108,12 @@ void History::forgetRider() {
   }
   if (!left.empty() && left != rider_.id()) dismissImport();  // what it has brought was for him
   if (!state_->opened) return;  // its first reading is for whoever is there then
-  std::vector<std::string> nobodys;  // measured by the numbers of who was here last
-  for (const pv::Json& ride : log.mergedRides)
-    if (left.empty() && pv::rideOwner(ride).empty()) nobodys.push_back(pv::jsonStringOr(ride["id"], ""));
-  forgetMetrics(nobodys);
   nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
-  if (rider_.signedIn()) startRideSync();
+  if (!rider_.signedIn()) return;
+  // Before anything that he may ask for: he may be gone again, and somebody else there, when the exchange begins.
+  state_->worker->post([about = shared, imports = &state_->importer, rides = state_->rides,
+                        rider = rider_.id()] { giveNobodysRides(*about, *imports, *rides, rider); });
+  startRideSync();
 }
 
 void History::refreshAccount() {

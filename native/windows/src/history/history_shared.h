@@ -32,7 +32,8 @@ struct HistoryShared {
   std::string failedRide, failedChart;  // the last one; the next exchange begins behind it
   std::set<std::string> sentRides;      // in this run: once is enough
 
-  std::vector<std::string> forgetIds;  // rides that are gone
+  // Rides that are gone, or have got an owner: what was read of them goes.
+  std::vector<std::string> forgetIds;
 };
 
 }  // namespace pvw

@@ -369,17 +369,18 @@ void RideImporter::takeFigures(const std::map<std::string, pv::RideMetrics>& fig
   (void)saveList();  // when it fails they are worked out again after the next start
 }
 
-void RideImporter::giveTo(const std::string& rider) {
-  bool changed = false;
+std::set<std::string> RideImporter::giveTo(const std::string& rider) {
+  std::set<std::string> given;
   {
     const std::lock_guard lock(mutex_);
     for (pv::Json& record : rides_) {
       if (!pv::rideOwner(record).empty()) continue;
       record = pv::rideWith(record, "owner", rider);
-      changed = true;
+      given.insert(idOf(record));
     }
   }
-  if (changed) (void)saveList();  // when it fails the next start does it again
+  if (!given.empty()) (void)saveList();  // when it fails the next start does it again
+  return given;
 }
 
 void RideImporter::markTaken(const std::set<std::string>& ids, const std::string& owner) {

@@ -72,7 +72,7 @@ class RideImporter {
   // --- for the exchange with the account ---
   void takeFigures(const std::map<std::string, pv::RideMetrics>& figures, const std::string& rider,
                    const pv::Json& ftpMark);
-  void giveTo(const std::string& rider);  // what is nobody's yet
+  std::set<std::string> giveTo(const std::string& rider);  // what is nobody's yet; answers which
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
   void takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner);
   // False when it keeps its id: without room for its samples under the new one.

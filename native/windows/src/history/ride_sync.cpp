@@ -51,7 +51,8 @@ class RideSync {
   RideSync(const RideSyncJob& job, const AccountUser& user) : job_(job), user_(user), shared_(*job.shared) {}
 
   TurnEnd run() {
-    takeNobodysRides();
+    // An import may have gone on since he came.
+    giveNobodysRides(shared_, *job_.imports, *job_.rides, user_.id);
     const bool read = pullChanges();
     if (turn_.answered()) sendSavedRides();
     tellAboutSavedRides();
@@ -90,15 +91,6 @@ class RideSync {
     moved_ = true;
     const Lock lock(shared_.mutex);
     shared_.library.whole = false;
-  }
-
-  // What was ridden and imported while nobody was signed in. Before anything is asked: an answer may get lost, and
-  // somebody else signs in.
-  void takeNobodysRides() {
-    job_.imports->giveTo(user_.id);
-    for (const pv::Json& ride : job_.rides->listUnsynced(user_.id))
-      if (pv::rideOwner(ride).empty())
-        (void)job_.rides->update(idOf(ride), [&](pv::Json& kept) { kept.set("owner", user_.id); });
   }
 
   // --- what the account tells ---
@@ -321,8 +313,8 @@ class RideSync {
     });
   }
 
-  // An archive that was read before the account was asked brings again what was removed from among its rides. When hardly
-  // an import is left in the account, the rider begins anew.
+  // An archive that was read before this PC knew what was removed from among its rides brings it again. When hardly an
+  // import is left in the account, the rider begins anew.
   void dropRemovedOfArchives() {
     std::set<std::string> removed;
     std::ptrdiff_t left = 0;
@@ -510,6 +502,20 @@ class RideSync {
 };
 
 }  // namespace
+
+void giveNobodysRides(HistoryShared& shared, RideImporter& imports, pv::RideStore& rides,
+                      const std::string& rider) {
+  std::set<std::string> given = imports.giveTo(rider);
+  for (const pv::Json& ride : rides.listUnsynced(rider))
+    if (pv::rideOwner(ride).empty() &&
+        rides.update(idOf(ride), [&](pv::Json& kept) { kept.set("owner", rider); }))
+      given.insert(idOf(ride));
+  if (given.empty()) return;
+  const std::lock_guard lock(shared.mutex);
+  // What was read of them meanwhile is by the FTP of who was here before.
+  shared.forgetIds.insert(shared.forgetIds.end(), given.begin(), given.end());
+  shared.dirty = true;
+}
 
 TurnEnd runRideSync(const RideSyncJob& job) {
   const std::optional<AccountUser> user = job.account->currentUser();

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <string>
 
 #include "toolbox/turn.h"
 
@@ -27,6 +28,11 @@ struct RideSyncJob {
   double seconds = 5;                     // from the first answer; then the next exchange goes on
   std::function<bool()> othersWait = {};  // for the worker: they don't wait for more than a request
 };
+
+// What was ridden and imported while nobody was signed in is the next one's who is, whatever his account answers. On the
+// worker: years of it take a while.
+void giveNobodysRides(HistoryShared& shared, RideImporter& imports, pv::RideStore& rides,
+                      const std::string& rider);
 
 // Reads what changed in the account, and sends deletions, rides and their samples. What the account took is written down
 // at once. Blocks; on the worker.

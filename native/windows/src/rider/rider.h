@@ -54,7 +54,7 @@ class Rider {
   bool sessionEnded() const { return !signedIn_ && !user_.id.empty(); }
   const std::string& id() const { return user_.id; }  // "" when nobody is there
   // Whose choices this PC keeps: who is there, or was last.
-  const std::string& lastId() const { return user_.id.empty() ? settings_.numbersOf : user_.id; }
+  const std::string& lastId() const { return user_.id.empty() ? settings_.ownOf : user_.id; }
   const std::string& email() const { return user_.email; }
   const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
   std::string profileName() const;                        // "" for who has none

@@ -36,7 +36,7 @@ struct UnsentChoice {
   ProfileField field = ProfileField::ftp;
   std::string rider = {};            // the account's id; "" when nobody was signed in
   pv::Json value = {};               // as the account has them
-  std::optional<pv::Json> was = {};  // the account's own at that time, null for none; not there: unknown
+  std::optional<pv::Json> was = {};  // the account's then; null: none, false: it gives way; else unknown
 };
 
 // What each rider of this PC has for himself, and no account knows: kept for who isn't there.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "pv/rides/places.h"
 #include "toolbox/rider_file.h"
 
 namespace pvw {
@@ -53,6 +54,7 @@ bool CollectionsService::takePending() {
 // --- how far the rider is ---
 
 void CollectionsService::loadProgress(const std::string& rider) {
+  rider_ = rider;
   progressFile_ = ownRiderFile("collection-progress.json", rider);
   combined_.clear();
   progress_.clear();
@@ -106,8 +108,9 @@ const Progress* CollectionsService::progressFor(const Collection& collection) {
   Combined& combined = combined_[collection.id];
   if (combined.madeFrom != from) {
     combined.madeFrom = from;
-    combined.progress =
-        progressWithHistory(collection, known ? std::optional(*known) : std::nullopt, *history_);
+    std::vector<pv::Json> his = *history_;  // while nobody is signed in all riders' are listed
+    std::erase_if(his, [&](const pv::Json& ride) { return !pv::isRideFor(rider_, ride); });
+    combined.progress = progressWithHistory(collection, known ? std::optional(*known) : std::nullopt, his);
     if (known && !known->timedToTheLine &&
         combined.progress->timedToTheLine) {  // once: a better one may follow
       for (auto& [id, stage] : known->stages) stage.bestTimeS = combined.progress->stages[id].bestTimeS;

@@ -52,7 +52,7 @@ class CollectionsService {
   std::vector<pv::collections::Collection> collections_;
   std::map<std::string, pv::collections::Progress> progress_;  // by the journey's id
   std::map<std::string, Combined> combined_;                   // with the history, until progress_ changes
-  std::string progressFile_;                                   // "" until it is loaded
+  std::string rider_, progressFile_;                           // "" until it is loaded
   const std::vector<pv::Json>* history_ = nullptr;
   std::uint32_t historyRevision_ = 0;
 
