@@ -89,6 +89,28 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
 }
 
+// One try, some kilometres before the end, and the road began again for the rest of the ride.
+TEST(behind_the_line, aStageThatCouldNotBeLoadedIsTriedAgain) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  pvw::StageStream& stages = ride.app->stages;
+  const auto far = support::straightStage(2000), near = ride.app->stage;
+  ride.app->stage = far;
+  ride.nextStage(State::failed);
+  const auto first = stages.next;
+  ride.pass(0.05);
+  ASSERT_TRUE(stages.next);
+  EXPECT_NE(stages.next, first);
+  ASSERT_TRUE(support::within([&] { return stages.next->state == State::failed; }));
+  ride.app->stage = near;
+  ride.pass(0.05);
+  EXPECT_FALSE(stages.next);
+  EXPECT_EQ(ride.app->rideSession.banner().title, "The next stage could not be loaded.");
+  EXPECT_TRUE(stages.chosen);
+  stages.beginLap();
+  EXPECT_FALSE(stages.chosen) << "it may come in the next lap";
+}
+
 // It counted twice, and the next one began at its end.
 TEST(behind_the_line, aStageIsFinishedOnceThoughTheNextOneStillLoads) {
   support::TemporaryHome home;

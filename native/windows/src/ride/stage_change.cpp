@@ -151,6 +151,11 @@ void StageStream::turnRound() {
   chooseAnew();
 }
 
+void StageStream::beginLap() {
+  pv::beginLap(ride_, stage_->roadLine);
+  if (!next) chooseAnew();  // what couldn't be loaded may come this time
+}
+
 void StageStream::end() {
   release();
   if (next) left_.push_back(std::exchange(next, nullptr));

@@ -64,7 +64,7 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
     rideRoundAgain(app);
   else if (app.rideSession.recording)
     finishRide(app, crossing, onward ? app.stages.next->title : "");
-  if (behind == sameRoad) return pv::beginLap(app.rideState, road);
+  if (behind == sameRoad) return app.stages.beginLap();
   if (app.stages.next->state == NextStage::State::ready) return goOnRiding(app, NextRide::another);
   app.stages.waitBehindFinish();
 }
