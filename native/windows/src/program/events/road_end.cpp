@@ -41,7 +41,9 @@ void rideRoundAgain(App& app) {
 
 BehindTheLine behindTheLine(const App& app) {
   const BehindTheLine behind = app.stages.behindTheLine();
-  return behind == BehindTheLine::nextRoad && inWorkout(app) ? BehindTheLine::sameRoad : behind;
+  if (behind != BehindTheLine::nextRoad || !inWorkout(app)) return behind;
+  const bool beginsAnew = app.road.onCourse() && app.stages.next->state == NextStage::State::ready;
+  return beginsAnew ? BehindTheLine::sameRide : BehindTheLine::sameRoad;
 }
 
 void crossTheLine(App& app, const pv::Crossing& crossing) {
