@@ -153,7 +153,10 @@ void StageStream::turnRound() {
 
 void StageStream::beginLap() {
   pv::beginLap(ride_, stage_->roadLine);
-  if (!next) chooseAnew();  // what couldn't be loaded may come this time
+  const std::shared_ptr<NextStage> loaded = next;
+  chooseAnew();
+  next = loaded;
+  chosen = next != nullptr;  // what couldn't be loaded may come this time
 }
 
 void StageStream::end() {
