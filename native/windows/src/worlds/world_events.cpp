@@ -6,6 +6,7 @@
 #include "ui/ui.h"
 #include "worlds/own_worlds.h"
 #include "worlds/world_files.h"
+#include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -47,6 +48,9 @@ void applyRoute(Worlds& worlds, const WorldEvent& event) {
     takeMissingFigures(entry, profile);
     entry.resumeM = pv::resumeDistance(worlds.rideProgress, entry);
   });
+  if (before.totalDistance <= 0 || before.totalDistance == profile.totalDistance) return;
+  worlds.asked.erase("catalog");  // which tells the new length, too
+  requestHomeData(worlds);
 }
 
 }  // namespace
