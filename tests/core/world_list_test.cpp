@@ -119,11 +119,12 @@ TEST(world_list, whereTheRiderStopped) {
 }
 
 TEST(world_list, whatTheHomePageProposes) {
-  std::vector<pv::WorldEntry> worlds = {world("a"), world("b"), world("stage"), world("new")};
+  std::vector<pv::WorldEntry> worlds = {world("a"), world("b"), world("stage"), world("new"),
+                                        world("ridden")};
   for (pv::WorldEntry& entry : worlds) entry.title = "Road " + entry.id, entry.distanceM = 10000;
   worlds[1].location = "Alps · north";
   worlds[1].resumeM = 2500;
-  worlds[2].collection = 0;
+  worlds[2].collection = worlds[4].collection = 0;
   worlds[3].distanceM = 0;
   worlds[3].resumeM = 1600;
   worlds[3].location = "Yours";
@@ -162,6 +163,13 @@ TEST(world_list, whatTheHomePageProposes) {
        3},
       {"as a part of its series",
        R"({"stage": {"distanceM": 300}})",
+       "",
+       {},
+       {begun},
+       "Continue your series|Journey|1 of 3 stages ridden  ·  Road stage|Continue",
+       2},
+      {"with its next stage, though another one was left here",
+       R"({"ridden": {"distanceM": 300}})",
        "",
        {},
        {begun},

@@ -54,22 +54,25 @@ TEST(behind_the_line, liesWhatTheTableSays) {
     const char* name;
     std::vector<std::string> course;
     double startM;  // along the course
-    bool hasNext, loop;
+    bool hasNext, loop, workout;
     const char* world;  // where the rider is ten seconds later
     double riddenM;     // in the ride that is recorded then
     const char* banner;
   } rows[] = {
-      {"the same road", {}, 0, false, false, "here", 100, "Finish · lap 1"},
-      {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish"},
-      {"the way back", {}, 0, true, true, "here", 700, ""},
-      {"the course's next stage", {"here", "there"}, 0, true, false, "there", 700, "On to there"},
-      {"the course's first stage", {"there", "here"}, 600, true, false, "there", 100, "Finish · lap 1"}};
+      {"the same road", {}, 0, false, false, false, "here", 100, "Finish · lap 1"},
+      {"a stage behind a gap", {}, 0, true, false, false, "there", 100, "Finish"},
+      {"the way back", {}, 0, true, true, false, "here", 700, ""},
+      {"the course's next stage", {"here", "there"}, 0, true, false, false, "there", 700, "On to there"},
+      {"a course's first stage", {"there", "here"}, 600, true, false, false, "there", 100, "Finish · lap 1"},
+      {"the same, within a workout", {"there", "here"}, 600, true, false, true, "there", 700, "On to there"}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     support::TemporaryHome home;
     RoadRide ride(row.course, row.startM);
     if (row.hasNext) ride.nextStage(State::ready);
     if (row.loop) ride.app->stages.atEnd = pvw::StageStream::AtEnd::loop;
+    pvw::RiddenWorkout& workout = ride.app->services.workouts.ridden;
+    if (row.workout) workout.rideClock = 0, workout.rideStep.inStep = true;
     ride.pass(70);
     EXPECT_EQ(ride.app->road.world(), row.world);
     EXPECT_NEAR(ride.app->rideSession.totals().distanceM, row.riddenM, 3);
@@ -87,6 +90,28 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   ride.pass(70);
   EXPECT_TRUE(ride.app->stage->reversed);
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
+}
+
+// One try, some kilometres before the end, and the road began again for the rest of the ride.
+TEST(behind_the_line, aStageThatCouldNotBeLoadedIsTriedAgain) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  pvw::StageStream& stages = ride.app->stages;
+  const auto far = support::straightStage(2000), near = ride.app->stage;
+  ride.app->stage = far;
+  ride.nextStage(State::failed);
+  const auto first = stages.next;
+  ride.pass(0.05);
+  ASSERT_TRUE(stages.next);
+  EXPECT_NE(stages.next, first);
+  ASSERT_TRUE(support::within([&] { return stages.next->state == State::failed; }));
+  ride.app->stage = near;
+  ride.pass(0.05);
+  EXPECT_FALSE(stages.next);
+  EXPECT_EQ(ride.app->rideSession.banner().title, "The next stage could not be loaded.");
+  EXPECT_TRUE(stages.chosen);
+  stages.beginLap();
+  EXPECT_FALSE(stages.chosen) << "it may come in the next lap";
 }
 
 // It counted twice, and the next one began at its end.

@@ -76,6 +76,26 @@ TEST(long_roads, areOneRoad) {
   });
 }
 
+// The old length stayed on its page, and "Resume" was gone for who had stopped behind it.
+TEST(long_roads, growByAPart) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  ASSERT_TRUE(road.measured("gen-long"));
+  const double part = road.known("gen-long").parts[0].lengthM;
+  saveRideProgress(app.worlds, "gen-long", 2.2 * part, 3 * part);
+  const pv::Json document = pv::readJsonFile(road.home.file("worlds/made/route.json"));
+  road.server.takeLog();
+  app.worlds.events.post({.kind = pvw::WorldEvent::Kind::route,
+                          .worldId = "gen-long",
+                          .stageDocuments = {document, document, document}});
+  road.program->turns(2);
+  EXPECT_NEAR(app.knownRoads.figures("gen-long").lengthM, 3 * part, 1);
+  EXPECT_EQ(app.front.home.title, "Coast to coast");
+  EXPECT_TRUE(road.program->until([&] {
+    return std::ranges::count(road.server.takeRequests(), "GET /worlds/catalog.json bytes=0-8388607") > 0;
+  })) << "the catalogue has new lengths, too";
+}
+
 // "0.0 km to go" stood there until the end.
 TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
   LongRoad road;

@@ -66,7 +66,9 @@ double lastRidden(const Progress& progress) {
 
 void complete(StageProgress& stage, double lengthM, const RiddenSpan& span) {
   stage.furthestM = lengthM;
-  if (span.rideKey != stage.lastCompletedRide) {
+  // Who stopped just before the end had completed it.
+  const bool onlyTheRest = stage.completions > 0 && span.fromM > std::max(lengthM - toleranceM, 0.0);
+  if (!onlyTheRest && span.rideKey != stage.lastCompletedRide) {
     ++stage.completions;
     if (!stage.firstCompletedAt) stage.firstCompletedAt = span.at;
     stage.lastCompletedAt = span.at;

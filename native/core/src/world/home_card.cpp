@@ -72,8 +72,9 @@ HomeCard resumeCard(const HomeCardInput& input, std::int32_t worldIndex) {
     card.seriesIndex = world.collection;
     card.headline = "Continue your series";
     card.title = series.name;
+    if (series.nextWorldIndex >= 0) card.worldIndex = series.nextWorldIndex;  // he came further on another PC
     card.detail = std::to_string(series.stagesRidden) + " of " + std::to_string(series.stageCount) +
-                  " stages ridden" + dot + world.title;
+                  " stages ridden" + dot + worldOf(input, card).title;
     return card;
   }
   card.headline = "Continue where you stopped";

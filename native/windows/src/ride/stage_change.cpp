@@ -151,6 +151,14 @@ void StageStream::turnRound() {
   chooseAnew();
 }
 
+void StageStream::beginLap() {
+  pv::beginLap(ride_, stage_->roadLine);
+  const std::shared_ptr<NextStage> loaded = next;
+  chooseAnew();
+  next = loaded;
+  chosen = next != nullptr;  // what couldn't be loaded may come this time
+}
+
 void StageStream::end() {
   release();
   if (next) left_.push_back(std::exchange(next, nullptr));

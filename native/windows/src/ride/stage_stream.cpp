@@ -26,6 +26,7 @@ namespace {
 using State = NextStage::State;
 
 constexpr double offerSeconds = 10;
+constexpr double offeredAtM = 800;  // before the end
 
 }  // namespace
 
@@ -105,7 +106,7 @@ void StageStream::lookAhead(double remainingM) {
   }
   if (!next || next->state != State::failed) return;
   const double now = platform::nowSeconds();
-  if (!road_.onCourse()) {
+  if (!road_.onCourse() && remainingM < offeredAtM) {
     log_.error("the next stage: " + next->error);
     say("The next stage could not be loaded.", "This road begins again at its end.", "", 6);
     next.reset();
@@ -116,9 +117,9 @@ void StageStream::lookAhead(double remainingM) {
 }
 
 void StageStream::offerTheChoice(double remainingM) {
-  constexpr double from = 800, to = 40;
+  constexpr double to = 40;
   if (road_.onCourse() || !next || offeredUntil_ >= 0) return;
-  if (remainingM < from && remainingM > to) offeredUntil_ = platform::nowSeconds() + offerSeconds;
+  if (remainingM < offeredAtM && remainingM > to) offeredUntil_ = platform::nowSeconds() + offerSeconds;
 }
 
 // The rider comes onto the next road as soon as it is there, and back onto this one without any.
@@ -126,7 +127,7 @@ void StageStream::rideOnBehindFinish() {
   if (!behindLine_ || (next && next->state != State::ready)) return;
   behindLine_ = false;
   ridesOn_ = next != nullptr;
-  if (!next) pv::beginLap(ride_, stage_->roadLine);
+  if (!next) beginLap();
 }
 
 bool StageStream::takeRideOn() {

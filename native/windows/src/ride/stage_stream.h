@@ -81,6 +81,7 @@ class StageStream {
   // Onto the next stage. Answers it as it was.
   std::shared_ptr<NextStage> rideOn(NextRide ride);
   void turnRound();  // and rides the same road back
+  void beginLap();   // or the same road once more
   void end();        // the ride is over
 
   // The picture follows whenever the stages have changed, and then nobody needs what was left.

@@ -6,6 +6,7 @@
 #include "ui/ui.h"
 #include "worlds/own_worlds.h"
 #include "worlds/world_files.h"
+#include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -37,13 +38,19 @@ void applyRoute(Worlds& worlds, const WorldEvent& event) {
   RouteProfile& profile = worlds.profiles[event.worldId];
   RouteProfile asked = stages > 0 ? buildJoinedProfile(event.stageDocuments) : buildRouteProfile(event.document);
   if (asked.ele.empty() && !profile.ele.empty()) return;  // it can't be had just now: the one that is known stays
-  profile = std::move(asked);
+  const RouteProfile before = std::exchange(profile, std::move(asked));
   eachEntry(worlds, event.worldId, [&](pv::WorldEntry& entry) {
+    // What was taken from the road that it was, before it was built anew or grew by a part.
+    if (entry.virtualWorld && entry.distanceM == before.totalDistance) entry.distanceM = entry.ascentM = 0;
     if (event.downloadBytes > 0)
       entry.sizeLine = std::to_string(stages) + " stages · " + sizeText(event.downloadBytes) +
                        " in all · each one downloads while you ride the one before";
     takeMissingFigures(entry, profile);
+    entry.resumeM = pv::resumeDistance(worlds.rideProgress, entry);
   });
+  if (before.totalDistance <= 0 || before.totalDistance == profile.totalDistance) return;
+  worlds.asked.erase("catalog");  // which tells the new length, too
+  requestHomeData(worlds);
 }
 
 }  // namespace

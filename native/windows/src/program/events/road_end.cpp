@@ -41,7 +41,9 @@ void rideRoundAgain(App& app) {
 
 BehindTheLine behindTheLine(const App& app) {
   const BehindTheLine behind = app.stages.behindTheLine();
-  return behind == BehindTheLine::nextRoad && inWorkout(app) ? BehindTheLine::sameRoad : behind;
+  if (behind != BehindTheLine::nextRoad || !inWorkout(app)) return behind;
+  const bool beginsAnew = app.road.onCourse() && app.stages.next->state == NextStage::State::ready;
+  return beginsAnew ? BehindTheLine::sameRide : BehindTheLine::sameRoad;
 }
 
 void crossTheLine(App& app, const pv::Crossing& crossing) {
@@ -64,7 +66,7 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
     rideRoundAgain(app);
   else if (app.rideSession.recording)
     finishRide(app, crossing, onward ? app.stages.next->title : "");
-  if (behind == sameRoad) return pv::beginLap(app.rideState, road);
+  if (behind == sameRoad) return app.stages.beginLap();
   if (app.stages.next->state == NextStage::State::ready) return goOnRiding(app, NextRide::another);
   app.stages.waitBehindFinish();
 }
