@@ -7,7 +7,7 @@ namespace pv {
 
 namespace {
 
-constexpr float stepM = 10, closesWithin = 80;
+constexpr float stepM = 10;
 
 float apart(float3 a, float3 b) {
   return std::hypot(a.x - b.x, a.z - b.z);
@@ -18,7 +18,7 @@ bool endsOnItsStart(const RouteLine& ridden) {
   constexpr float onRoadM = 1, sameWay = 0.95f;
   const float length = ridden.length();
   const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
-  for (float at = onRoadM; at < closesWithin; at += onRoadM) {
+  for (float at = onRoadM; at < RouteLine::closesWithinM; at += onRoadM) {
     const float3 point = ridden.pointAt(at);
     if (apart(point, end) < onRoadM &&
         dot(levelDirection(ridden.pointAt(at - onRoadM), point), way) > sameWay)
@@ -55,7 +55,7 @@ LaidRoad layRoad(const RouteLine& ridden) {
   const float length = ridden.length();
   if (length < shortest || endsOnItsStart(ridden)) return road;
   std::vector<float3>& points = road.line.positions;
-  if (apart(ridden.pointAt(length), ridden.pointAt(0)) < closesWithin) {
+  if (ridden.closes()) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
     for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
     points.insert(points.begin(),
