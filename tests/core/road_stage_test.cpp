@@ -246,11 +246,14 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
   };
   std::vector<pv::float3> pastTheStart = support::hillyLoop();
   pastTheStart.insert(pastTheStart.end(), pastTheStart.begin() + 1, pastTheStart.begin() + 5);
+  std::vector<pv::float3> backBeside = support::andBack(support::sharpHairpin(180));  // straight on
+  for (std::size_t i = backBeside.size() / 2 + 1; i < backBeside.size(); ++i) backBeside[i].z += 5;
   const Row rows[] = {
       {"loop", support::hillyLoop(), {}},
+      {"back on the other side of the road", backBeside, {}},
       {"60 m past the start", pastTheStart, {}},
       {"steeper in space than on the map", support::steepRoad(), {}},
-      {"there and back", support::thereAndBack(), {.strewn = 0.003f}},
+      {"there and back", support::thereAndBack(), {}},
       {"five laps", support::fiveLaps(), {}},
       {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
       {"home across the start", support::homeAgain(), {}},
