@@ -54,6 +54,26 @@ TEST(look_ahead, windowTurnsWithTheRider) {
   EXPECT_FALSE(look.nearDrape(2500));
 }
 
+// The land beyond the finish was bare until the next lap began.
+TEST(look_ahead, aLoopGoesOnAtItsStart) {
+  pv::RouteLine loop;
+  loop.positions = {{0, 0, 0}, {1000, 0, 0}, {1000, 0, 950}, {0, 0, 950}, {0, 0, 0}};
+  loop.measure();  // 3900 m
+  pv::LookAhead look;
+  look.update(loop, nullptr, 3850, 0);
+  EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "0 1 2 18 19 ");
+  EXPECT_EQ(segments([&](int i) { return look.showsModels(i); }), "0 18 19 ");
+  EXPECT_FLOAT_EQ(look.farEdge(), 642);
+  EXPECT_TRUE(look.nearDrape(500));
+  EXPECT_FALSE(look.nearDrape(600));
+  look.update(loop, nullptr, 10, 0);
+  EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "0 1 2 3 19 ");
+  EXPECT_TRUE(look.nearDrape(3600));
+  look.reversed = true;
+  look.update(loop, nullptr, 10, 0);
+  EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "0 1 17 18 19 ");
+}
+
 TEST(look_ahead, aRoadRiddenTwiceShowsTheSameSegments) {
   std::vector<pv::double3> points;  // 2000 m out, 2000 m back
   for (int i = 0; i <= 4000; ++i) points.push_back({i <= 2000 ? i * 1.0 : 4000.0 - i, 0, 0});
@@ -68,6 +88,8 @@ TEST(look_ahead, aRoadRiddenTwiceShowsTheSameSegments) {
   EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "1 2 3 4 5 ");
   EXPECT_TRUE(look.nearDrape(400));
   EXPECT_FALSE(look.nearDrape(1400));
+  look.update(route, &*road, 3900, 0);  // at 100 before the start, where the next lap begins
+  EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "0 1 2 ");
 
   // "Loop this stage": the whole ride back, which passes the same place again.
   look.reversed = true;

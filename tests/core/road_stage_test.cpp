@@ -244,10 +244,16 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
     std::vector<pv::float3> points;
     Faults most;
   };
+  std::vector<pv::float3> pastTheStart = support::hillyLoop();
+  pastTheStart.insert(pastTheStart.end(), pastTheStart.begin() + 1, pastTheStart.begin() + 5);
+  std::vector<pv::float3> backBeside = support::andBack(support::sharpHairpin(180));  // straight on
+  for (std::size_t i = backBeside.size() / 2 + 1; i < backBeside.size(); ++i) backBeside[i].z += 5;
   const Row rows[] = {
       {"loop", support::hillyLoop(), {}},
+      {"back on the other side of the road", backBeside, {}},
+      {"60 m past the start", pastTheStart, {}},
       {"steeper in space than on the map", support::steepRoad(), {}},
-      {"there and back", support::thereAndBack(), {.strewn = 0.003f}},
+      {"there and back", support::thereAndBack(), {}},
       {"five laps", support::fiveLaps(), {}},
       {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
       {"home across the start", support::homeAgain(), {}},
@@ -381,6 +387,15 @@ TEST(road_stage, aBridgeHasItsEdgeLines) {
       }
     }
     EXPECT_EQ(bare, 0) << name;
+  }
+}
+
+// Each end goes on a little: over the other one it would hang on a bridge of its own.
+TEST(road_stage, noBridgeStandsBetweenTheEndsOfALoopThatIsNotClosed) {
+  for (const int leftOut : {6, 10, 16}) {  // some 90, 150 and 240 m
+    std::vector<pv::float3> points = support::hillyLoop();
+    points.resize(points.size() - leftOut);
+    for (const pv::TileMesh& mesh : build(points)->ribbonTiles) EXPECT_NE(mesh.name, "bridge") << leftOut;
   }
 }
 

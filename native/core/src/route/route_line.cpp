@@ -32,6 +32,12 @@ void RouteLine::measure() {
   }
 }
 
+bool RouteLine::closes() const {
+  if (positions.empty()) return false;
+  const float3 apart = positions.back() - positions.front();
+  return std::hypot(apart.x, apart.z) < closesWithinM;
+}
+
 std::size_t RouteLine::segmentAt(float distance) const {
   const std::size_t last = positions.size() - 2;
   // Points are nearly evenly spaced: a guess by proportion, set right once by what it missed, lies next to

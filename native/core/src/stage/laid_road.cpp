@@ -13,14 +13,31 @@ float apart(float3 a, float3 b) {
   return std::hypot(a.x - b.x, a.z - b.z);
 }
 
-// Straight on and level from one end, as far as the road itself is not in the way.
+// Who rode on over his first metres has closed the loop.
+bool endsOnItsStart(const RouteLine& ridden) {
+  constexpr float onRoadM = 1, sameWay = 0.95f;
+  const float length = ridden.length();
+  const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
+  for (float at = onRoadM; at < RouteLine::closesWithinM; at += onRoadM) {
+    const float3 point = ridden.pointAt(at);
+    if (apart(point, end) < onRoadM &&
+        dot(levelDirection(ridden.pointAt(at - onRoadM), point), way) > sameWay)
+      return true;
+  }
+  return false;
+}
+
+// Straight on and level from one end, as far as neither the road itself nor what goes on from its other end is in the
+// way.
 std::vector<float3> beyond(const RouteLine& ridden, float end) {
   constexpr float farthest = 120, ownEnd = 60, clear = 40;
   const float inner = end > 0 ? end - stepM : stepM;
   const float3 from = ridden.pointAt(end), way = levelDirection(ridden.pointAt(inner), from);
+  const float3 otherEnd = ridden.pointAt(end > 0 ? 0 : ridden.length());
   std::vector<float3> points;
   for (float out = stepM; out <= farthest; out += stepM) {
     const float3 next = from + way * out;
+    if (apart(otherEnd, next) < out + 2 * stepM) return points;
     for (std::size_t i = 0; i < ridden.positions.size(); ++i) {
       if (std::abs(ridden.distances[i] - end) > ownEnd + out && apart(ridden.positions[i], next) < clear)
         return points;
@@ -33,19 +50,12 @@ std::vector<float3> beyond(const RouteLine& ridden, float end) {
 }  // namespace
 
 LaidRoad layRoad(const RouteLine& ridden) {
-  constexpr float closesWithin = 80, shortest = 2 * stepM, onRoadM = 1, sameWay = 0.95f;
+  constexpr float shortest = 2 * stepM;
   LaidRoad road = {ridden, 0};
   const float length = ridden.length();
-  if (length < shortest) return road;
-  // Who rode on over his first metres has closed the loop.
-  const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
-  const float3 back = ridden.pointAt(0) - end;
-  const float behind = -dot(back, way);
-  if (behind > 0 && behind < closesWithin && std::abs(way.x * back.z - way.z * back.x) < onRoadM &&
-      dot(levelDirection(ridden.pointAt(0), ridden.pointAt(stepM)), way) > sameWay)
-    return road;
+  if (length < shortest || endsOnItsStart(ridden)) return road;
   std::vector<float3>& points = road.line.positions;
-  if (apart(ridden.pointAt(length), ridden.pointAt(0)) < closesWithin) {
+  if (ridden.closes()) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
     for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
     points.insert(points.begin(),

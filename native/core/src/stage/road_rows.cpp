@@ -66,7 +66,8 @@ std::vector<RoadStep> RoadRows::around(int row, float reach) const {
   laid_.forEachNear(point.x, point.z, reach, [&](std::size_t at) {
     const int other = static_cast<int>(at);
     const float3 from = rows_[at].place.point;
-    if (std::abs(rows_[at].distance - here.distance) < bendM || !laidFrom(other)) return;
+    const bool turnsBack = dot(rows_[at].place.forward, here.place.forward) < 0;
+    if ((!turnsBack && std::abs(rows_[at].distance - here.distance) < bendM) || !laidFrom(other)) return;
     if (std::hypot(from.x - point.x, from.z - point.z) > reach) return;
     steps.push_back({from, rows_[at + 1].place.point, other < row});
   });

@@ -41,6 +41,7 @@ class LookAhead {
   std::int32_t segment_ = 0, ahead_ = 1, kept_ = 3;
   float farEdge_ = 250;
   float distance_ = 0, speedKmh_ = 0;
+  double lapM_ = 0;  // 0 where the road is no loop
   bool roadMapped_ = false;
   Segments cards_, models_, cardShadows_, modelShadows_;
   std::vector<std::pair<double, double>> drapeRanges_;

@@ -32,6 +32,9 @@ struct RouteLine {
   bool back = false;  // ridden from its end: source distances count down
 
   float length() const { return distances.empty() ? 0 : distances.back(); }
+  // Whether it ends beside its start: who rides on begins it anew.
+  bool closes() const;
+  static constexpr float closesWithinM = 80;
 
   float3 pointAt(float distance) const;
   // The point as seen from another distance: beyond a break it goes straight on instead of turning back.
