@@ -57,6 +57,7 @@ void LookAhead::update(const RouteLine& route, const RoadTraversals* traversals,
     const auto ranges =
         traversals->overlaps(at - (reversed ? beyond : before), at + (reversed ? before : beyond));
     drapeRanges_.insert(drapeRanges_.end(), ranges.begin(), ranges.end());
+    if (lapM_ <= 0) break;
   }
 }
 
@@ -64,9 +65,11 @@ void LookAhead::mapSegments(const RoadTraversals& traversals) {
   const auto cells = [&](std::int32_t ahead, bool exact) {
     const std::int32_t first = reversed ? segment_ - ahead : segment_ - 1;
     Segments found;
-    for (const double lap : {0.0, -lapM_, lapM_})
+    for (const double lap : {0.0, -lapM_, lapM_}) {
       found.merge(traversals.segmentCells(first * segmentM + lap, (first + ahead + 2) * segmentM + lap,
                                           segmentM, exact));
+      if (lapM_ <= 0) break;
+    }
     return found;
   };
   cards_ = cells(kept_, false);
