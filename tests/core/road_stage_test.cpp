@@ -244,8 +244,16 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
     std::vector<pv::float3> points;
     Faults most;
   };
+  const std::vector<pv::float3> loop = support::hillyLoop();
+  std::vector<pv::float3> besideStart;  // some 60 m on, a little lower
+  for (std::size_t i = 0, once = loop.size() - 1; i < once + 5; ++i) {
+    const float round = static_cast<float>(i) / static_cast<float>(once), out = 1 + 0.03f * round;
+    const pv::float3 point = loop[i % once];
+    besideStart.push_back({point.x * out, point.y - 2 * round, point.z * out});
+  }
   const Row rows[] = {
       {"loop", support::hillyLoop(), {}},
+      {"loop that goes on 14 m beside its start", besideStart, {}},
       {"steeper in space than on the map", support::steepRoad(), {}},
       {"there and back", support::thereAndBack(), {.strewn = 0.003f}},
       {"five laps", support::fiveLaps(), {}},

@@ -15,7 +15,7 @@ float apart(float3 a, float3 b) {
 
 // Straight on and level from one end, as far as the road itself is not in the way.
 std::vector<float3> beyond(const RouteLine& ridden, float end) {
-  constexpr float farthest = 120, ownEnd = 60, clear = 40;
+  constexpr float farthest = 120, ownEnd = 60, clear = 12;
   const float inner = end > 0 ? end - stepM : stepM;
   const float3 from = ridden.pointAt(end), way = levelDirection(ridden.pointAt(inner), from);
   std::vector<float3> points;
@@ -40,12 +40,13 @@ LaidRoad layRoad(const RouteLine& ridden) {
   // Who rode on over his first metres has closed the loop.
   const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
   const float3 back = ridden.pointAt(0) - end;
-  const float behind = -dot(back, way);
-  if (behind > 0 && behind < closesWithin && std::abs(way.x * back.z - way.z * back.x) < onRoadM &&
+  const float behind = -dot(back, way), aside = std::abs(way.x * back.z - way.z * back.x);
+  if (behind > 0 && behind < closesWithin && aside < onRoadM &&
       dot(levelDirection(ridden.pointAt(0), ridden.pointAt(stepM)), way) > sameWay)
     return road;
   std::vector<float3>& points = road.line.positions;
-  if (apart(ridden.pointAt(length), ridden.pointAt(0)) < closesWithin) {
+  // Beside his first metres he has only ridden on: no road turns back there.
+  if (apart(end, ridden.pointAt(0)) < closesWithin && behind <= aside / 2) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
     for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
     points.insert(points.begin(),
