@@ -244,14 +244,22 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
     std::vector<pv::float3> points;
     Faults most;
   };
-  std::vector<pv::float3> pastTheStart = support::hillyLoop();
-  pastTheStart.insert(pastTheStart.end(), pastTheStart.begin() + 1, pastTheStart.begin() + 5);
+  const std::vector<pv::float3> loop = support::hillyLoop();
+  std::vector<pv::float3> pastTheStart = loop;
+  pastTheStart.insert(pastTheStart.end(), loop.begin() + 1, loop.begin() + 5);
+  std::vector<pv::float3> besideStart;  // some 60 m on, a little lower
+  for (std::size_t i = 0, once = loop.size() - 1; i < once + 5; ++i) {
+    const float round = static_cast<float>(i) / static_cast<float>(once), out = 1 + 0.03f * round;
+    const pv::float3 point = loop[i % once];
+    besideStart.push_back({point.x * out, point.y - 2 * round, point.z * out});
+  }
   std::vector<pv::float3> backBeside = support::andBack(support::sharpHairpin(180));  // straight on
   for (std::size_t i = backBeside.size() / 2 + 1; i < backBeside.size(); ++i) backBeside[i].z += 5;
   const Row rows[] = {
-      {"loop", support::hillyLoop(), {}},
+      {"loop", loop, {}},
       {"back on the other side of the road", backBeside, {}},
       {"60 m past the start", pastTheStart, {}},
+      {"loop that goes on 14 m beside its start", besideStart, {}},
       {"steeper in space than on the map", support::steepRoad(), {}},
       {"there and back", support::thereAndBack(), {}},
       {"five laps", support::fiveLaps(), {}},

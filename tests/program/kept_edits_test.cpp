@@ -127,6 +127,9 @@ TEST_F(kept_edits, aDraftOfSomebodyElsesWorldIsOfferedOnceASession) {
   edits.open({.id = "small", .title = "Small"});
   ASSERT_TRUE(until([&] { return edits.state() == State::failed; }));
   EXPECT_TRUE(edits.listDrafts().empty());
-  pvw::signInSample(ada, {.name = "Ada", .email = "ada", .token = "as:Ada again"});
-  EXPECT_EQ(edits.listDrafts().size(), 1u);
+  for (const std::string token : {"as:Ada", "as:Ada again"}) {
+    pvw::signInSample(ada, {.name = "Ada", .email = "ada", .token = token});
+    if (token == "as:Ada") open();  // the world is his after all
+    EXPECT_EQ(edits.listDrafts().size(), 1u) << token;
+  }
 }

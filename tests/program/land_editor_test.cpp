@@ -102,6 +102,7 @@ TEST(land_editor, aRoadIsDrawnExtendedClosedAndErased) {
   desk.editor.setTool(1);
   desk.drag({{400, 400}});
   EXPECT_FALSE(desk.state.canUndo);
+  EXPECT_EQ(desk.editor.saveAt, 0) << "a click draws no road";
   desk.drag({{400, 400}, {450, 400}, {500, 400}});
   EXPECT_NEAR(desk.state.roadLength, 1000, 15);
   EXPECT_NEAR(static_cast<double>(desk.editor.doc.extra["roadControls"].size()), 21, 1);  // every 50 m

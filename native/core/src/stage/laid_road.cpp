@@ -30,7 +30,7 @@ bool endsOnItsStart(const RouteLine& ridden) {
 // Straight on and level from one end, as far as neither the road itself nor what goes on from its other end is in the
 // way.
 std::vector<float3> beyond(const RouteLine& ridden, float end) {
-  constexpr float farthest = 120, ownEnd = 60, clear = 40;
+  constexpr float farthest = 120, ownEnd = 60, clear = 12;
   const float inner = end > 0 ? end - stepM : stepM;
   const float3 from = ridden.pointAt(end), way = levelDirection(ridden.pointAt(inner), from);
   const float3 otherEnd = ridden.pointAt(end > 0 ? 0 : ridden.length());
@@ -54,8 +54,12 @@ LaidRoad layRoad(const RouteLine& ridden) {
   LaidRoad road = {ridden, 0};
   const float length = ridden.length();
   if (length < shortest || endsOnItsStart(ridden)) return road;
+  const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
+  const float3 back = ridden.pointAt(0) - end;
+  const float behind = -dot(back, way), aside = std::abs(way.x * back.z - way.z * back.x);
   std::vector<float3>& points = road.line.positions;
-  if (ridden.closes()) {
+  // Beside his first metres he has only ridden on: no road turns back there.
+  if (ridden.closes() && behind <= aside / 2) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
     for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
     points.insert(points.begin(),

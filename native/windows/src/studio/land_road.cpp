@@ -106,7 +106,7 @@ void LandEditor::extendRoad(pv::double2 to) {
 void LandEditor::finishRoadStroke() {
   const tile::Path line = std::move(*roadStroke_);
   roadStroke_.reset();
-  if (!roadBase_.empty() && line.size() < 3) {  // a click beside a road, without a line
+  if (line.size() < (roadBase_.empty() ? 2 : 3)) {  // a click, without a line
     roadPoints_ = roadUndo_.back().points;
     return refreshOverlays();
   }
