@@ -15,7 +15,8 @@ endif()
 
 find_program(MOLD mold)
 if(MOLD)
-  add_link_options(-fuse-ld=mold)
+  # Its child would hold the program open for a moment longer, and what runs it next fails: "Text file busy".
+  add_link_options(-fuse-ld=mold LINKER:--no-fork)
 endif()
 
 # Paths relative to the source folder, so that every checkout shares the same cache entries.
