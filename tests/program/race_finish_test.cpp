@@ -298,6 +298,20 @@ TEST(race_finish, aLostLineChangesNoPlace) {
   }
 }
 
+// Her line was gone from the start pen on: behind her friends she was "1st", for all who read the results.
+TEST(race_finish, whoHearsOfNobodyClaimsNoPlace) {
+  ThreeInARace three;
+  Racer& last = three.racers[2];
+  last.company.roomRiders = [&](const pv::Ride&, float, double, std::vector<pv::mp::Rider>&) {
+    last.company.roomLost = true;
+  };
+  three.pass(600);
+  EXPECT_TRUE(three.racers[0].race.result()->place);
+  ASSERT_TRUE(last.race.result());
+  EXPECT_FALSE(last.race.result()->place);
+  EXPECT_TRUE(last.race.finished()->result.starts_with("You finished in "));
+}
+
 // Who had entered first rode against a simulated rider more than the others; so did, later, who came late.
 TEST(race_finish, theFieldIsThatOfTheStart) {
   ThreeInARace three;

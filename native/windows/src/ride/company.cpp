@@ -52,6 +52,11 @@ bool Company::startRace(const RaceStart& race, const pv::RouteLine& road) {
   return true;
 }
 
+bool Company::knowsPlace() const {
+  const auto simulated = static_cast<std::int32_t>(bots->sim().bots.size());
+  return !shared_ || riders_ <= simulated + 1 || lostS_ < hasLeftS;
+}
+
 // The user's rider follows the wheels as they were after the step before.
 void Company::leadUser(pv::Ride& ride, double seconds) {
   if (ride.holdRider || ride.fixedCamera) {
@@ -73,6 +78,7 @@ void Company::advance(const pv::Ride& ride, const pv::RouteLine& road, double se
     const pv::float3 direction = pv::travelDirection(ride, road);
     roomRiders(ride, std::atan2(-direction.z, direction.x), seconds, riders);
   }
+  lostS_ = roomLost ? lostS_ + seconds : 0;
   pv::mp::Rider coach;
   coach.kind = pv::mp::Rider::Kind::coach;
   if (coachRider && coachRider(coach)) riders.push_back(coach);
@@ -105,7 +111,6 @@ void Company::countPeople(double userM, double roadM, double seconds) {
     person.leadM = beginsAnew || at > finishM - atLineM ? overTheEnd : at - userM;
     person.silentS = 0;
   }
-  constexpr double hasLeftS = 60;
   for (auto& [id, person] : people_) {
     // Who goes from the room there, or isn't back, is on the next part; whose line is gone may only have finished.
     const double lineM = person.silentS < justNowS || person.silentS > hasLeftS ? endM : finishM;

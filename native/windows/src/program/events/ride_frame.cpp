@@ -83,7 +83,12 @@ void followKnownRoad(App& app) {
 }
 
 void readRideSensors(App& app) {
+  const bool raced = app.raceRide.on();
   app.raceRide.holdAtStart(app.rideState);
+  if (raced && !app.raceRide.on()) {  // who rides in the race's room counts for those who race
+    app.multiplayer.enterRoom({});
+    beginCompany(app, CompanyClock::running);
+  }
   app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
