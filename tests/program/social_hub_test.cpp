@@ -193,6 +193,7 @@ TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
 TEST(social_hub, whatWasMadeThoughTheAnswerWasLostIsMadeOnce) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
+  const platform::ClockByHand fast(platform::nowMs() + 3'600'000);
   Rider ada(server, "Ada");
   const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
   struct Row {
