@@ -111,8 +111,10 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
   EXPECT_TRUE(pv::readShareRecord(ada.roads.folder(), road).uploaded);
 
-  bo.account.chooseUnits(true);
   bo.openGroup(group);
+  bo.account.chooseUnits(true);  // with the page open
+  bo.screen.frame.imperial = true;
+  bo.screen.draw();
   EXPECT_TRUE(bo.screen.canvas.shows("Road  ·  1.9 mi · ↑ 200 ft  ·  from Ada")) << bo.screen.canvas.texts();
   bo.click("Ada's hill");
   bo.waitFor("Add to my roads");
