@@ -277,6 +277,7 @@ TEST(sharing, whoseLastBuildWasUsedElsewhereIsOfferedNoMore) {
 }
 
 TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
+  platform::ClockByHand time(1'800'000'000'000);
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
@@ -293,20 +294,26 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   ada.waitFor("○  Not shared");
   ada.click("Chain gang");
   ada.click("Save");
-  // The group kept the workout of that day.
+  // The group kept the workout of that day, or did so when the service was away at that moment.
+  server.queue(R"([{"for": "PUT /social/v1/creations/", "status": 503}])");
   const pv::Json changed = pv::Json(ada.workouts.documentOf(workout)).set("title", "Ada's long hour");
   pvw::Clicks(ada.workouts.clicks())
       .act({.kind = Action::Workout, .text = "wk-save", .text2 = changed.dump()});
-  ada.settle();
-  bo.openGroup(group);
-  bo.click("Ada's hour");
+  EXPECT_TRUE(support::within([&] {
+    time.pass(31);
+    ada.hub.pump(true);
+    ada.settle();
+    bo.openGroup(group);
+    return bo.screen.canvas.shows("Ada's long hour");
+  }));
+  bo.click("Ada's long hour");
   bo.waitFor("Keep in my workouts");
   bo.click("Keep in my workouts");
   ASSERT_FALSE(bo.workouts.shelf.workoutRows.empty());
   EXPECT_EQ(bo.workouts.shelf.workoutRows[0].title, "Ada's long hour");
 
   ada.openGroup(group);
-  ada.click("Ada's hour");
+  ada.click("Ada's long hour");
   ada.waitFor("Remove from this group");
   server.queue(R"([{"for": "DELETE /social/v1/groups/", "cut": 0}])");  // it is gone, and nobody hears of it
   ada.click("Remove from this group");
