@@ -130,7 +130,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   bo.click("Save");
   EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
 
-  ada.hub.withdrawals.add(pv::readShareRecord(ada.roads.folder(), road).shareId, "");
+  ada.hub.shareChanges.withdrawn(pv::readShareRecord(ada.roads.folder(), road).shareId, "");
   EXPECT_TRUE(support::within([&] {
     ada.settle();
     bo.openGroup(group);
@@ -163,7 +163,7 @@ TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
     const pv::ShareRecord record = pv::readShareRecord(ada.roads.folder(), road);
     EXPECT_EQ(record.rider, "Ada");
     server.queue(R"([{"for": "DELETE /social", "status": 503}])");
-    ada.hub.withdrawals.add(record.shareId, record.rider);
+    ada.hub.shareChanges.withdrawn(record.shareId, record.rider);
     EXPECT_TRUE(support::within([&] { return ada.settle(), withdrawals() == 1; }));
   }
   {
@@ -492,8 +492,8 @@ TEST(sharing, aWithdrawalThatIsRefusedHoldsNobodyUp) {
   support::StandIn server("");
   Rider ada(server, home, "Ada", false, home.file("pc"));
   server.queue(R"([{"for": "DELETE /social/v1/creations/rt-0000000000000001", "status": 403, "times": 99}])");
-  ada.hub.withdrawals.add("rt-0000000000000001", "");
-  ada.hub.withdrawals.add("rt-0000000000000002", "");
+  ada.hub.shareChanges.withdrawn("rt-0000000000000001", "");
+  ada.hub.shareChanges.withdrawn("rt-0000000000000002", "");
   EXPECT_TRUE(support::within([&] {
     ada.settle();
     return pv::readJsonFile(home.file("pc/withdrawn.json"))["shares"].size() == 0;

@@ -257,11 +257,11 @@ void removeItem(SocialHub& hub, const UiAction&) {
 
 // Deleted on this PC.
 void withdraw(SocialHub& hub, const UiAction& action) {
-  hub.withdrawals.add(action.id, action.text2);
+  hub.shareChanges.withdrawn(action.id, action.text2);
 }
 // Groups have the rider's road, workout or plan itself, not a copy of the day on which it was shared.
 void change(SocialHub& hub, const UiAction& action) {
-  hub.withdrawals.changed(action.id);
+  hub.shareChanges.changed(action.id);
 }
 
 template <void (*act)(SocialHub& hub, const UiAction& action)>

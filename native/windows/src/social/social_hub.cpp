@@ -80,7 +80,7 @@ void SocialHub::start(const Setup& setup) {
   state.studioUrl = setup.studioUrl;
   showWebPages(setup.webBase);
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
-  withdrawals.read(setup.dataFolder);
+  shareChanges.read(setup.dataFolder);
   listsDue_.began();
   refreshLists();
   refresh({SocialList::Creations});  // the start page lists the rider's worlds
@@ -255,7 +255,7 @@ void SocialHub::pump(bool mayAskAgain) {
   if (started_) {
     questions_.worker.deliver();
     files_.worker.deliver();
-    withdrawals.step(*this);
+    shareChanges.step(*this);
     refreshAfterAWhile();
     followBuiltWorlds(*this, ui);
   }

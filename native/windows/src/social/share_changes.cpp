@@ -1,4 +1,4 @@
-#include "social/withdrawals.h"
+#include "social/share_changes.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,7 +17,7 @@
 
 namespace pvw {
 
-void Withdrawals::read(const std::string& folder) {
+void ShareChanges::read(const std::string& folder) {
   if (folder.empty()) return;
   file_ = pv::joinPath(folder, "withdrawn.json");
   const pv::Json kept = readRiderFileAt(file_);
@@ -30,13 +30,13 @@ void Withdrawals::read(const std::string& folder) {
   tellRoads();
 }
 
-void Withdrawals::tellRoads() const {
+void ShareChanges::tellRoads() const {
   roads_.leaving.clear();
   for (const Share& share : shares_)
     if (share.change == 0) roads_.leaving.insert(share.id);
 }
 
-void Withdrawals::write() const {
+void ShareChanges::write() const {
   tellRoads();
   if (file_.empty()) return;
   pv::Json shares = pv::Json::array(), changed = pv::Json::array();
@@ -48,7 +48,7 @@ void Withdrawals::write() const {
       pv::Json::object().set("rider", lastRider_).set("shares", shares).set("changed", changed).dump());
 }
 
-void Withdrawals::add(const std::string& shareId, const std::string& owner) {
+void ShareChanges::withdrawn(const std::string& shareId, const std::string& owner) {
   // Of a workout nobody knows whether it was ever shared.
   const bool neverSignedIn = owner.empty() && lastRider_.empty() && pv::shareKind(shareId) != "route";
   if (!pv::isShareId(shareId) || neverSignedIn) return;
@@ -57,7 +57,7 @@ void Withdrawals::add(const std::string& shareId, const std::string& owner) {
   write();
 }
 
-void Withdrawals::changed(const std::string& id) {
+void ShareChanges::changed(const std::string& id) {
   if (lastRider_.empty()) return;  // nobody has shared anything from here
   std::erase_if(shares_, [&](const Share& one) { return one.id == id && one.change > 0; });
   shares_.push_back({id, lastRider_, ++changes_});
@@ -65,7 +65,7 @@ void Withdrawals::changed(const std::string& id) {
   write();
 }
 
-Withdrawals::Request Withdrawals::requestFor(const SocialHub& hub, const Share& share) {
+ShareChanges::Request ShareChanges::requestFor(const SocialHub& hub, const Share& share) {
   if (share.change == 0) return {share, idPath("/creations/", share.id), {}};
   if (const pv::Json document = hub.workouts.documentOf(share.id))
     return {share, idPath("/creations/", share.id), trainingCreation(document)};
@@ -76,7 +76,7 @@ Withdrawals::Request Withdrawals::requestFor(const SocialHub& hub, const Share& 
           pv::roadCreation(pv::loadRouteSummary(routes, share.id), hub.rider.imperial())};
 }
 
-Reply Withdrawals::send(SocialClient& client, const std::string& session, const Request& request) {
+Reply ShareChanges::send(SocialClient& client, const std::string& session, const Request& request) {
   if (request.path.empty()) return Reply::taken;  // it was never shared, or is gone
   // What was withdrawn elsewhere isn't shared again.
   SocialResult result = client.requestJson(request.creation ? "GET" : "DELETE", request.path, {}, session);
@@ -85,7 +85,7 @@ Reply Withdrawals::send(SocialClient& client, const std::string& session, const 
   return result.absent() ? Reply::taken : result.reply;
 }
 
-void Withdrawals::step(SocialHub& hub) {
+void ShareChanges::step(SocialHub& hub) {
   const std::string rider = hub.state.signedIn ? hub.rider.id() : "";
   if (std::exchange(rider_, rider) != rider && !rider.empty()) {
     due_.want();
@@ -114,7 +114,7 @@ void Withdrawals::step(SocialHub& hub) {
   });
 }
 
-void Withdrawals::takeAnswers(SocialHub& hub, const std::vector<Answer>& answers, const TurnEnd& end) {
+void ShareChanges::takeAnswers(SocialHub& hub, const std::vector<Answer>& answers, const TurnEnd& end) {
   due_.ended(platform::nowSeconds(), end);
   for (const Answer& answer : answers) {
     const std::string& id = answer.share.id;

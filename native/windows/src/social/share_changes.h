@@ -13,12 +13,12 @@ class YourRoads;
 
 // What riders have deleted or changed on this PC and the service may still show to others as it was. It waits in a small
 // file until the rider whose it is is signed in and the service has taken or refused it. Main thread.
-class Withdrawals {
+class ShareChanges {
  public:
-  explicit Withdrawals(YourRoads& roads) : roads_(roads) {}  // told what isn't withdrawn yet
+  explicit ShareChanges(YourRoads& roads) : roads_(roads) {}  // told what isn't withdrawn yet
   void read(const std::string& folder);                      // "": nothing is kept, as in captures
   // owner: the account's id; "" when nobody noted it: then whoever was signed in last.
-  void add(const std::string& shareId, const std::string& owner);
+  void withdrawn(const std::string& shareId, const std::string& owner);
   void changed(const std::string& id);  // of a road, workout or plan here, which may never have been shared
   void step(SocialHub& hub);            // once a frame
 
