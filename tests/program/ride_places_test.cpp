@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "platform/clock.h"
+#include "pv/rides/account_form.h"
 #include "rider_pc.h"
 
 namespace {
@@ -546,6 +547,26 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   EXPECT_EQ(early.import(archive), 3);
   for (Pc* each : {&early, &one}) each->exchange();
   EXPECT_EQ(one.rides() + ", " + early.rides(), "import:both import:both, import:both import:both");
+}
+
+// The name that a ride has got on her phone was the file's again everywhere.
+TEST(ride_places, whoComesBackAfterAnotherRiderChangesNothing) {
+  Scene scene;
+  Pc pc(scene.server, scene.home.file("one"), scene.clock);
+  pc.signIn("ada");
+  pc.import();
+  pc.exchange();
+  const auto document = pv::rideUploadDocument(pc.history.log.mergedRides.at(0));
+  ASSERT_TRUE(document);
+  AccountError error;
+  const std::vector<pv::Json> renamed = {pv::rideWith(*document, "name", "Our honeymoon")};
+  ASSERT_TRUE(pc.account->postActivityBatch(renamed, "phone", error)) << error.message;
+  for (const char* rider : {"ada", "bob", "ada"}) {
+    pc.signOut();
+    pc.signIn(rider);
+    for (int i = 0; i < 2; ++i) pc.exchange();
+  }
+  EXPECT_EQ(pc.history.log.rideRows.at(0).name, "Our honeymoon");
 }
 
 // Her ride stayed measured by the FTP of who had been here before her.
