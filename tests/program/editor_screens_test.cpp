@@ -60,6 +60,17 @@ TEST_F(editor_screens, unsavedChangesAreAskedAbout) {
   EXPECT_EQ(asked(), "close-draft");
 }
 
+// It led there and back at once.
+TEST_F(editor_screens, aDoubleClickLeadsOntoTheBicycle) {
+  const platform::Rect place = *rider.canvas.placeOf("From the bike");
+  for (int i = 0; i < 2; ++i) {
+    rider.click(place.x + place.w / 2, place.y + place.h / 2);
+    view.bikeView = true;
+    rider.draw();
+  }
+  EXPECT_EQ(asked(), "bike");
+}
+
 TEST_F(editor_screens, theSampleIsOfferedOnceItIsHere) {
   view.sampleState = pvw::EditorView::Sample::downloading;
   view.samplePercent = 42;
