@@ -4,6 +4,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/keys.h"
+#include "program/frame.h"
 #include "program_driver.h"
 #include "pv/rides/recorder.h"
 #include "pv/route/route_map.h"
@@ -255,6 +256,20 @@ TEST(program, eachClickCountsWhereItWasMadeHoweverLongAFrameTakes) {
   }
   program.window->happen({.kind = Kind::PointerMove, .x = 5, .y = 5});
   for (const char* row : {"Speed", "Map", "Ride time"}) EXPECT_TRUE(program.beside(row, "Off", 3)) << row;
+}
+
+// A double click on "Choose a GPX file" showed a second dialog behind the first one.
+TEST(program, whatIsPressedBehindADialogIsNotForLater) {
+  using Kind = ProgramDriver::Kind;
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  ASSERT_TRUE(program.sees("Train"));
+  const platform::Rect place = *program.canvas->placeOf("Train");
+  for (const Kind kind : {Kind::ButtonDown, Kind::ButtonUp})
+    program.window->happen({.kind = kind, .x = place.x + 5, .y = place.y + 5});
+  EXPECT_TRUE(pvw::dialogOwner(*program.app).serve());
+  program.turns(4);
+  EXPECT_EQ(program.app->ui.page, pvw::Page::Home);
 }
 
 pv::RideRecorder ridden(int metres) {
