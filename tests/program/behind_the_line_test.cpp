@@ -92,6 +92,21 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
 }
 
+// After the way back he was gone for the rest of the ride.
+TEST(behind_the_line, theCoachIsBackWithTheWayThere) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  pvw::PacePlanState& pace = ride.app->pace;
+  pace.kept.roads["here"].coach = true;
+  ride.nextStage(State::ready);
+  ride.app->stages.atEnd = pvw::StageStream::AtEnd::loop;
+  ride.pass(70);
+  EXPECT_FALSE(pace.coach.active());
+  ride.pass(60);
+  ASSERT_FALSE(ride.app->stage->reversed);
+  EXPECT_TRUE(pace.coach.onRoad());
+}
+
 // One try, some kilometres before the end, and the road began again for the rest of the ride.
 TEST(behind_the_line, aStageThatCouldNotBeLoadedIsTriedAgain) {
   support::TemporaryHome home;
