@@ -196,6 +196,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   pvw::StageStream& stages = ride.app->stages;
   const auto next = stages.next;
   next->stage = support::straightStage(400, 600);
+  ride.app->rideState.laps = 1;  // of this road
   ride.pass(0.05);
   ASSERT_TRUE(support::within([&] { return next->state != State::preparing; }));
   EXPECT_EQ(next->error, "");
@@ -204,6 +205,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   ride.pass(70);
   EXPECT_EQ(ride.app->road.world(), "there");
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3) << "one ride";
+  EXPECT_EQ(ride.app->rideState.laps, 0);
 }
 
 // Until the next road is there the picture showed the first metres of the old one.
