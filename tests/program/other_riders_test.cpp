@@ -102,4 +102,25 @@ TEST(other_riders, onALoopTheyRideOnBehindTheFinish) {
   }
 }
 
+// The first ones of a race stood in each other on the line.
+TEST(other_riders, rollOnBehindTheFinishOfARoad) {
+  pv::SceneData stage;
+  stage.roadLine.positions = {{0, 0, 0}, {1000, 50, 0}};
+  stage.roadLine.measure();
+  pvw::OwnRider own;
+  const std::string assets = support::programFolder() + "/assets/";
+  own.gpu.model = pv::loadRiderModel(assets + "cyclist.glb");
+  ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
+  const std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = stage.roadLine.length() + 20, .speed = 8}};
+  pv::Ride ride;
+  ride.distanceM = 990;
+  pvw::OtherRiders others;
+  for (int frame = 0; frame < 120; ++frame)
+    others.step(*own.gpu.model, stage,
+                {ride, {}, {riders, {}, nullptr, 0, nullptr}, 1 / 60.0, 0, pvw::pictureSwitches({})});
+  ASSERT_EQ(others.placements.size(), 1u);
+  EXPECT_NEAR(others.placements[0].world[12], 1020, 2);
+  EXPECT_NEAR(others.placements[0].world[13], 51, 0.3);
+}
+
 }  // namespace

@@ -215,7 +215,14 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.heightGrid = stage.importedRoute;
     input.scale = size;
     input.lateralSpeed = rider.lateralSpeed;
-    const pv::RiderFrame frame = move(moving, model.rigMap, *road, input);
+    pv::RiderFrame frame = move(moving, model.rigMap, *road, input);
+    const float end = road->length(), over = rider.distance + moving.place.ahead - end;
+    if (road == &route && lap <= 0 && over > 0) {  // the land has some more road than the ride
+      const pv::float3 way = pv::levelDirection(road->pointAt(end - 10), road->pointAt(end)) * over;
+      frame.world[12] += way.x;
+      frame.world[13] += stage.importedRoute ? 0 : moving.grade * over;  // there it is level
+      frame.world[14] += way.z;
+    }
     placement.world = frame.world;
     if (placement.poseLod > 0)
       model.remotePosePalette(frame.crankAngle, frame.posture, placement.poseLod, frame.world, palette);
