@@ -541,6 +541,17 @@ TEST(renderer, theFinishGateStaysInThePictureBehindTheJoint) {
   drawing.renderer->unlink();
 }
 
+// They vanished at the line, and he looked at bare land until he had swung round.
+TEST(renderer, theWoodsBeyondAJointStayWhileTheRiderTurnsRound) {
+  pvw::GpuWorld next;
+  next.stage = support::smallStage();
+  const auto ridden = support::smallStage();
+  ridden->roadLine.positions = {{0, 0, 0}, {600, 0, 0}};
+  ridden->roadLine.measure();
+  ridden->reversed = true;
+  EXPECT_TRUE((pvw::Neighbour{.world = &next, .gpu = {}, .link = {}}.inWindow(*ridden, 0, 1, 5)));
+}
+
 // A tree line of 80 m behind the lake, all white.
 pv::Drape treeLine() {
   pv::Drape drape;
