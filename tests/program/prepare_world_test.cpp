@@ -5,6 +5,8 @@
 #include "pv/base/file.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "shortage.h"
+#include "standin/standin.h"
 #include "support.h"
 #include "worlds/store/store.h"
 
@@ -114,6 +116,28 @@ TEST(prepare_world, saysWhatIsMissing) {
     EXPECT_EQ(listener.failure, row.failure);
     EXPECT_EQ(listener.sentence, row.sentence);
   });
+}
+
+// "Try again later", read who had too little room for it: what had come was gone by then.
+TEST(prepare_world, aWorldThatDoesNotFitOnTheDiskIsToldAsThat) {
+  const support::TemporaryHome home;
+  constexpr int megabyte = 1 << 20;
+  for (const auto& [name, text] : {std::pair("manifest.json", std::string(R"({"packages": [
+                                       {"name": "world.bin", "url": "/worlds/made/world.bin"}]})")),
+                                   std::pair("world.bin", std::string(2 * megabyte, 'w'))}) {
+    const std::string file = home.file("web/worlds/made/") + name;
+    pv::makeParentDirs(file);
+    ASSERT_TRUE(pv::writeFile(file, text));
+  }
+  const support::StandIn server(home.file("web"));
+  pvw::Store store(server.url(), home.file("cache"));
+  pvw::PrepareInput input;
+  input.worldId = "made";
+  Listener listener;
+  const support::Shortage disk(RLIMIT_FSIZE, megabyte);
+  EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
+  EXPECT_EQ(listener.sentence,
+            "There is no room for this world on the disk. Delete some files and try again.");
 }
 
 }  // namespace

@@ -56,10 +56,10 @@ void RaceRide::holdAtStart(pv::Ride& ride) {
 
 // Who waits for a race that was cancelled would ride it alone, for a result that nobody takes.
 void RaceRide::leaveEndedRace(pv::Ride& ride) {
-  constexpr double askEveryMs = 15000;
+  constexpr double askEveryS = 15;
   if (!race_.race) return;
-  if (wallMs() - race_.pen.askedAtMs > askEveryMs) {
-    race_.pen.askedAtMs = wallMs();
+  if (platform::nowSeconds() - race_.pen.askedAtS > askEveryS) {
+    race_.pen.askedAtS = platform::nowSeconds();
     hub_.refresh({SocialList::Races});
   }
   const std::string why = whyRaceEnded(hub_, *race_.race);

@@ -36,7 +36,7 @@ struct Worlds;
 struct StartPen {
   double opensAtMs = 0;  // 0: nobody waits
   double goUntilMs = 0;  // "GO" is shown
-  double askedAtMs = 0;  // whether the race is still on
+  double askedAtS = 0;   // whether the race is still on; a clock that is set back doesn't matter here
 
   double startIn(double nowMs) const;  // seconds; 0 is "GO", -1 nothing
 };

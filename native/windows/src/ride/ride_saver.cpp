@@ -92,14 +92,25 @@ void RideSaver::writeUnderWay(std::function<KeptRide()> make, std::function<void
                });
 }
 
+void RideSaver::writeWaiting() {
+  for (KeptRide& ride : std::exchange(waiting_, {}))
+    writeUnderWay([ride = std::move(ride)] { return ride; }, [](Outcome) {});
+}
+
+void RideSaver::watch(double nowSeconds) {
+  constexpr double retrySeconds = 60;
+  if (waiting_.empty() || nowSeconds - triedAt_ < retrySeconds) return;
+  triedAt_ = nowSeconds;
+  writeWaiting();
+}
+
 void RideSaver::saveUnderWay(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info,
                              std::function<void(Outcome)> answered) {
   if (!store || pv::savable(recorder) != pv::Savable::yes) {
     discard(info.id);
     return answered(Outcome::notSavable);
   }
-  for (KeptRide& ride : std::exchange(waiting_, {}))
-    writeUnderWay([ride = std::move(ride)] { return ride; }, [](Outcome) {});
+  writeWaiting();
   giveId(info);
   writeUnderWay(Making{recorder, map, info, {}, history ? history->rideSummary() : nullptr},
                 std::move(answered));

@@ -38,6 +38,8 @@ class RideSaver {
   void askToStop() { writer_.askToStop(); }
   bool joinUntil(double nowSeconds) { return writer_.joinUntil(nowSeconds); }
   void retryWaiting();
+  // Once a frame of the start page: tries them again now and then, for a full disk may have room by now.
+  void watch(double nowSeconds);
   std::size_t waiting() const { return waiting_.size(); }
 
   // The ride as it would be saved now, in case it never comes to that. Gives it its id.
@@ -61,9 +63,11 @@ class RideSaver {
   bool write(const KeptRide& ride) { return note(written(*store, ride)); }
   void keepWaiting(KeptRide ride);
   void writeUnderWay(std::function<KeptRide()> make, std::function<void(Outcome)> answered);
+  void writeWaiting();
 
   std::vector<KeptRide> waiting_;
   int underWay_ = 0;
+  double triedAt_ = 0;  // seconds
   JobQueue writer_{JobQueue::AtStop::finish};
 };
 

@@ -88,7 +88,7 @@ class Preparation {
   }
 
   std::string whyNotFetched() const {
-    if (pv::diskRoom(store_.cacheRoot()) == 0)
+    if (store_.noRoom || pv::diskRoom(store_.cacheRoot()) == 0)
       return "There is no room for this world on the disk. Delete some files and try again.";
     if (store_.offline || !store_.hasServer() || networkBackoffActive())
       return "This world isn't on this PC yet, and there is no connection. Check the network and try again.";

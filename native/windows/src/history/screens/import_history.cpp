@@ -211,9 +211,10 @@ void drawOutcome(Ui& ui, Ui::Impl& impl, const ImportView& import) {
   const UiRect& content = dialog.content;
   const Colour quiet = faded(ink, 0.65f);
   Column column{impl, content.x, content.y, content.w};
-  impl.label(import.cancelled      ? "Cancelled"
-             : import.imported > 0 ? "Your rides are in"
-                                   : "Nothing new to import",
+  impl.label(import.cancelled          ? "Cancelled"
+             : import.imported > 0     ? "Your rides are in"
+             : import.failureCount > 0 ? "Nothing was imported"
+                                       : "Nothing new to import",
              column.x, column.y, {.size = 22 * s, .weight = 600}, ink);
   column.y += 42 * s;
   drawCounts(impl, import, {column.x, column.y, column.width, 110 * s});

@@ -161,6 +161,7 @@ std::string Store::faultOf(const std::string& serverPath, const std::string& pat
 }
 
 std::optional<std::string> Store::fetchPackage(const std::string& serverPath, const Fetch& how) {
+  noRoom = false;
   if (pv::climbsOut(serverPath)) return std::nullopt;
   if (auto path = mounted(serverPath)) return path;
   std::optional<std::string> present = localCopy(serverPath);
