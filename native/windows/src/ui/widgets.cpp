@@ -235,7 +235,7 @@ void Ui::Impl::moveFocus(int delta) {
 }
 
 bool Ui::Impl::takesPress() {
-  constexpr double longestS = 0.5;
+  constexpr double longestS = 0.4;  // who sees what came, and means that, takes longer
   constexpr float furthest = 8;  // units of scale
   doubled =
       sincePress < longestS && std::hypot(pointerX - lastPressX, pointerY - lastPressY) < furthest * scale;
