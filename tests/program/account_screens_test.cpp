@@ -92,6 +92,17 @@ TEST(account_screens, aFormShowsItsOwnAnswersAndClosesWhenTheAccountIsThere) {
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
 }
 
+TEST(account_screens, aDoubleClickSendsOneMail) {
+  Screen screen;
+  screen.open(Sheet::ResetPassword);
+  screen.click("Send link");
+  screen.ui.done(screen.action(Action::ResetPassword).request);
+  screen.draw();
+  screen.hasty = true;
+  screen.click("Send link");
+  EXPECT_EQ(screen.actions(), "") << "the answer came between the clicks";
+}
+
 TEST(account_screens, theHubShowsWhatThereIs) {
   const struct {
     const char* name;

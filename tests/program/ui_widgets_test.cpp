@@ -147,7 +147,8 @@ TEST(ui_widgets, aSecondPressIsNotForWhatTheFirstOneUncovers) {
   const Row rows[] = {
       {"Enter", keyEnter, 1, 0.3, 0.3, 1},
       {"Space, which is a character too", keySpace, 1, 0.3, 0.3, 1},
-      {"pressed on and on", keyEnter, 1, 0.15, 0.15, 3},
+      {"pressed on and on", keyEnter, 1, 0.15, 0.15, 2},
+      {"one after the other, each when its button has come", keyEnter, 1, 0.41, 0.41, 0},
       {"a second later, at three pictures a second", keyEnter, 3, 0.33, 0.1, 0},
   };
   support::forEachRow(rows, [](const Row& row) {

@@ -50,6 +50,7 @@ struct ButtonOptions {
   // the keyboard also after a click: the answer may be a refusal.
   std::optional<bool> entered = {};
   bool cycles = false;  // its label is the value that each click changes, however fast they come
+  bool once = false;    // a double click does it once: the next row comes below it, or it makes something
 };
 
 struct TextFieldOptions {
@@ -183,8 +184,8 @@ struct Ui::Impl {
   double idleTime = 0;
   double touchedAt = 0;  // the last press, release or key, on the clock of platform/clock.h
 
-  // The second press of a double click, or of Enter pressed twice, is for what the first one has hit, never for what
-  // has taken its place: it would answer a question that nobody has read, or take back what the first one did.
+  // The second press of a double click, or of Enter pressed twice, is for the button that took the first one, never for
+  // what has taken its place: nobody has read that. Buttons go by their labels; cycles and once are for the exceptions.
   bool takesPress();  // notes one; false when it is a second one, and what the first one hit has gone
   bool isFor(std::string_view label);
   // What was pressed has gone, or stands elsewhere: neither press is for what lies there now.

@@ -127,6 +127,7 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   Interaction state =
       interact(rect, options.focusable, options.enabled, options.entered ? Keyboard::left : Keyboard::taken);
   state.clicked = state.clicked && (options.cycles || isFor(label));
+  if (state.clicked && options.once) forgetPress();
   if (options.entered.value_or(false)) {
     typingEnded = nullptr;  // the field keeps the keyboard: the answer may be a refusal
     state.clicked |= options.enabled;
@@ -234,7 +235,7 @@ void Ui::Impl::moveFocus(int delta) {
 }
 
 bool Ui::Impl::takesPress() {
-  constexpr double longestS = 0.5;
+  constexpr double longestS = 0.4;  // who sees what came, and means that, takes longer
   constexpr float furthest = 8;  // units of scale
   doubled =
       sincePress < longestS && std::hypot(pointerX - lastPressX, pointerY - lastPressY) < furthest * scale;

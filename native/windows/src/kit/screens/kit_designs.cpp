@@ -106,7 +106,6 @@ void duplicate(KitPanel& panel, const KitDesign& design) {
   KitDesign copy = design;
   copy.name = nameOfCopy(design, false);
   keepAsNewDesign(panel, std::move(copy));
-  panel.impl.forgetPress();  // a double click makes one copy
 }
 
 void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const StoredDesign& own,
@@ -140,7 +139,7 @@ void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
     panel.kit.renameText = own.design.name;
     panel.kit.typeAtOnce = true;
   }
-  if (impl.button("Duplicate", second, ButtonStyle::Quiet)) duplicate(panel, design);
+  if (impl.button("Duplicate", second, ButtonStyle::Quiet, {.once = true})) duplicate(panel, design);
   if (impl.button("Delete", third, ButtonStyle::Quiet)) {
     panel.kit.removeId = own.id;
     impl.resetFocus();  // the question takes the screen

@@ -78,13 +78,13 @@ bool editWords(KitPanel& panel, std::size_t mark, float y) {
     const std::string cleaned = pv::apparel::cleanMarkText(kit.words);
     if (cleaned != text) change(panel, mark, &KitMark::text, cleaned);
   }
-  if (!impl.button("Remove", {area.x + area.w - 118 * s, y, 118 * s, 46 * s}, ButtonStyle::Secondary))
+  if (!impl.button("Remove", {area.x + area.w - 118 * s, y, 118 * s, 46 * s}, ButtonStyle::Secondary,
+                   {.once = true}))
     return true;
   KitDesign changed = kit.design;
   changed.marks.erase(changed.marks.begin() + static_cast<std::ptrdiff_t>(mark));
   applyKitEdit(panel, std::move(changed));
   kit.line = std::max(kit.line - 1, 0);
-  impl.forgetPress();
   return false;
 }
 

@@ -57,10 +57,8 @@ void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, bool hasTrainer
   if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = state}))
     ui.post({.kind = device.status == LinkStatus::connected ? Action::UseSensor : Action::ConnectSensor,
              .id = device.id});
-  if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary)) {
+  if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary, {.once = true}))
     ui.post({.kind = Action::ForgetSensor, .id = device.id});
-    impl.forgetPress();
-  }
 }
 
 void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

@@ -30,7 +30,7 @@ void drawRider(Ui& ui, Ui::Impl& impl, const SocialChoice& rider, bool busy, con
   impl.fillRoundRect(box, 12 * s, listRowColour);
   impl.label(rider.name, box.x + 20 * s, box.y + 14 * s, {.size = 18 * s, .maxWidth = box.w - 200 * s}, ink);
   const UiRect button{box.x + box.w - 150 * s, box.y + 6 * s, 140 * s, 40 * s};
-  if (impl.button(busy ? "…" : "Unblock", button, ButtonStyle::Quiet) && !busy && !impl.doubled)
+  if (impl.button(busy ? "…" : "Unblock", button, ButtonStyle::Quiet, {.once = true}) && !busy)
     ui.post({.kind = Action::Moderation, .text = "unblock", .text2 = rider.id});
 }
 

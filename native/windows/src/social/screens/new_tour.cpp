@@ -43,10 +43,7 @@ void drawStage(Ui& ui, Ui::Impl& impl, const TourStage& stage, std::int32_t inde
       {"↓", "down"},
       {"×", "remove"}};
   for (const auto& [label, verb, style] : buttons) {
-    if (impl.button(label, button, style)) {
-      postTour(ui, verb, index);
-      if (verb != "tt") impl.forgetPress();
-    }
+    if (impl.button(label, button, style, {.once = verb != "tt"})) postTour(ui, verb, index);
     button.x += button.w + 4 * s;
     button.w = 52 * s;
   }

@@ -30,7 +30,10 @@ float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float
 // still comes is told as a notice.
 class FormRequest {
  public:
-  void ask(Ui& ui, UiAction action) { number_ = ui.ask(std::move(action)); }
+  void ask(Ui& ui, UiAction action) {
+    number_ = ui.ask(std::move(action));
+    ui.impl->forgetPress();  // a double click asks once
+  }
   const Outcome& answer(Ui::Impl& impl);
   bool takeDone(Ui::Impl& impl);  // true once, when it is done
 

@@ -76,7 +76,8 @@ int drawEntry(Ui::Impl& impl, const pv::ProgramEntry& entry, const UiRect& card,
   int moved = 0;
   for (const Step& step : steps) {
     if (!step.days) x += 4 * s;
-    if (impl.button(step.label, {x, card.y + (card.h - 40 * s) / 2, 44 * s, 40 * s}, ButtonStyle::Quiet)) {
+    if (impl.button(step.label, {x, card.y + (card.h - 40 * s) / 2, 44 * s, 40 * s}, ButtonStyle::Quiet,
+                    {.once = !step.days})) {
       moved = step.days;
       remove |= !step.days;
     }
@@ -114,9 +115,7 @@ void drawDays(Ui::Impl& impl, PlanDraft& draft, const UiRect& view) {
       y += dayPitch * s;
     }
   }
-  if (removed == entries.size()) return;
-  entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(removed));
-  impl.forgetPress();
+  if (removed < entries.size()) entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(removed));
 }
 
 void drawLeft(Ui::Impl& impl, PlanDraft& draft, float x, float top, float width, float bottom) {
