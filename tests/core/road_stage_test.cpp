@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 
 #include "made_roads.h"
 #include "pv/base/file.h"
@@ -378,6 +379,29 @@ TEST(road_stage, aLoopHasAsphaltAndVergesAlsoWhereItCloses) {
       gaps += built.heightAt(place.x, place.z, Built::asphalt) == Built::lowest();
     }
     EXPECT_EQ(gaps, 0) << name;
+  }
+}
+
+// A wedge was missing from the middle to the outer edge.
+TEST(road_stage, theAsphaltIsWholeWhereALoopMeetsItsStartAtAnAngle) {
+  constexpr float radius = 300, around = 2 * std::numbers::pi_v<float> * radius;
+  for (const float past : {-1.0f, 0.0f, 1.0f, 3.0f}) {
+    std::vector<pv::float3> points;  // 55 m apart
+    for (int i = 0; i <= 34; ++i) {
+      const float angle = (around + past) / radius * static_cast<float>(i) / 34;
+      points.push_back({radius * std::cos(angle), 500, radius * std::sin(angle)});
+    }
+    const auto scene = build(points);
+    const Built built = Built::nearRoad(*scene);
+    const pv::float3 start = scene->roadLine.pointAt(0),
+                     way = pv::levelDirection(start, scene->roadLine.pointAt(5));
+    int gaps = 0;
+    for (float along = -4; along < 4; along += 0.05f)
+      for (const float aside : {-2.4f, 0.0f, 2.4f}) {
+        const pv::float3 place = start + way * along + pv::float3{-way.z, 0, way.x} * aside;
+        gaps += built.heightAt(place.x, place.z, Built::asphalt) == Built::lowest();
+      }
+    EXPECT_EQ(gaps, 0) << past << " m past the start";
   }
 }
 

@@ -37,7 +37,8 @@ TEST(kit_shelf, keptKitsAreWornAndComeBack) {
   scene.handle(keep, R"({"v":1})", "preset:navy");  // never changed in place
   EXPECT_EQ(store.worn.size(), 8u);
   scene.handle(wear, "", "nothing");
-  scene.handle(rename, "\x01", "abcd1234");  // nothing to see in it
+  for (const char* const unseen : {"\x01", "  "}) scene.handle(rename, unseen, "abcd1234");
+  EXPECT_EQ(findDesign(store, "abcd1234")->name, "My kit 2");
   scene.handle(rename, "Sunday", "abcd1234");
   scene.handle(keep, R"({"v":1,"n":"My kit"})", "abcd1234");  // changed before the studio heard of it
   scene.handle(wear, "", "abcd1234");

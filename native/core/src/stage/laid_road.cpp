@@ -8,6 +8,8 @@ namespace pv {
 namespace {
 
 constexpr float stepM = 10;
+constexpr float onRoadM = 1;
+constexpr float seamM = 2;  // an end so little past the start lies at it
 
 float apart(float3 a, float3 b) {
   return std::hypot(a.x - b.x, a.z - b.z);
@@ -15,10 +17,10 @@ float apart(float3 a, float3 b) {
 
 // Who rode on over his first metres has closed the loop.
 bool endsOnItsStart(const RouteLine& ridden) {
-  constexpr float onRoadM = 1, sameWay = 0.95f;
+  constexpr float sameWay = 0.95f;
   const float length = ridden.length();
   const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
-  for (float at = onRoadM; at < RouteLine::closesWithinM; at += onRoadM) {
+  for (float at = seamM + onRoadM; at < RouteLine::closesWithinM; at += onRoadM) {
     const float3 point = ridden.pointAt(at);
     if (apart(point, end) < onRoadM &&
         dot(levelDirection(ridden.pointAt(at - onRoadM), point), way) > sameWay)
@@ -58,14 +60,20 @@ LaidRoad layRoad(const RouteLine& ridden) {
   const float3 back = ridden.pointAt(0) - end;
   const float behind = -dot(back, way), aside = std::abs(way.x * back.z - way.z * back.x);
   std::vector<float3>& points = road.line.positions;
+  const bool meets = aside < onRoadM && std::abs(behind) <= seamM;
   // Beside his first metres he has only ridden on: no road turns back there.
-  if (ridden.closes() && behind <= aside / 2) {
+  if (ridden.closes() && (meets || behind <= aside / 2)) {
     // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
-    for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
-    points.insert(points.begin(),
-                  {ridden.pointAt(length - 6), ridden.pointAt(length - 3), ridden.pointAt(length)});
+    const float past = meets ? std::max(behind, 0.0f) : 0;
+    std::vector<float3> before = {ridden.pointAt(length - past - 6), ridden.pointAt(length - past - 3)};
+    if (!meets) {
+      before.push_back(ridden.pointAt(length));
+      points.push_back(ridden.pointAt(0));
+    }
+    for (const float over : {3.0f, 6.0f}) points.push_back(ridden.pointAt(past + over));
+    points.insert(points.begin(), before.begin(), before.end());
     road.line.measure();
-    road.lead = road.line.distances[3];
+    road.lead = road.line.distances[before.size()];
   } else {
     const std::vector<float3> after = beyond(ridden, length);
     std::vector<float3> before = beyond(ridden, 0);

@@ -6,6 +6,7 @@
 
 #include "platform/system.h"
 #include "pv/apparel/garment_manifest.h"
+#include "pv/base/text.h"
 #include "rider/rider.h"
 #include "toolbox/rider_file.h"
 #include "ui/ui.h"
@@ -46,7 +47,7 @@ void keepDesign(KitDesigns& store, KitDesign design, const std::string& id) {
 }
 
 void renameDesign(KitDesigns& store, const std::string& id, const std::string& text) {
-  const std::string name = pv::apparel::cleanMarkText(text);
+  const std::string name = pv::trimText(pv::apparel::cleanMarkText(text));
   if (name.empty()) return;
   for (StoredDesign& stored : store.designs) {
     if (stored.id == id && stored.design.name != name) stored.design.name = uniqueDesignName(store, name);

@@ -114,6 +114,10 @@ void DeviceManager::onPage(Channel& channel, const Message& message, double now)
     Json more = Json::object().set("ch", channel.number).set("type", one.type).set("device", one.number);
     pushEvent("paired", more.set("name", deviceName(one.type)).set("connected", one.connected));
   }
+  if (now - one.lastSeen > config_.staleSeconds) {  // who has slept may count from 0 again
+    one.powerState = {};
+    one.cadenceState = {};
+  }
   one.seen = true;
   one.lastSeen = now;
   ++one.pages;
