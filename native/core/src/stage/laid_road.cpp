@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace pv {
 
@@ -49,41 +50,49 @@ std::vector<float3> beyond(const RouteLine& ridden, float end) {
   return points;
 }
 
+// Both ends know where the road comes from and goes to, or their rows would not lie on each other. past: how far the end
+// lies past the start; none where a gap is left to close.
+LaidRoad withJoinedEnds(const RouteLine& ridden, std::optional<float> past) {
+  const float length = ridden.length(), over = past.value_or(0);
+  std::vector<float3> before = {ridden.pointAt(length - over - 6), ridden.pointAt(length - over - 3)};
+  LaidRoad road = {ridden, 0};
+  std::vector<float3>& points = road.line.positions;
+  if (!past) {
+    before.push_back(ridden.pointAt(length));
+    points.push_back(ridden.pointAt(0));
+  }
+  for (const float on : {3.0f, 6.0f}) points.push_back(ridden.pointAt(over + on));
+  points.insert(points.begin(), before.begin(), before.end());
+  road.line.measure();
+  road.lead = road.line.distances[before.size()];
+  return road;
+}
+
+LaidRoad withFreeEnds(const RouteLine& ridden) {
+  const std::vector<float3> after = beyond(ridden, ridden.length());
+  std::vector<float3> before = beyond(ridden, 0);
+  std::ranges::reverse(before);
+  LaidRoad road = {ridden, stepM * static_cast<float>(before.size())};
+  std::vector<float3>& points = road.line.positions;
+  points.insert(points.begin(), before.begin(), before.end());
+  points.insert(points.end(), after.begin(), after.end());
+  road.line.measure();
+  return road;
+}
+
 }  // namespace
 
 LaidRoad layRoad(const RouteLine& ridden) {
   constexpr float shortest = 2 * stepM;
-  LaidRoad road = {ridden, 0};
   const float length = ridden.length();
-  if (length < shortest || endsOnItsStart(ridden)) return road;
+  if (length < shortest || endsOnItsStart(ridden)) return {ridden, 0};
+  if (!ridden.closes()) return withFreeEnds(ridden);
   const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
   const float3 back = ridden.pointAt(0) - end;
-  const float behind = -dot(back, way), aside = std::abs(way.x * back.z - way.z * back.x);
-  std::vector<float3>& points = road.line.positions;
-  const bool meets = aside < onRoadM && std::abs(behind) <= seamM;
+  const float past = -dot(back, way), aside = std::abs(way.x * back.z - way.z * back.x);
+  if (aside < onRoadM && std::abs(past) <= seamM) return withJoinedEnds(ridden, std::max(past, 0.0f));
   // Beside his first metres he has only ridden on: no road turns back there.
-  if (ridden.closes() && (meets || behind <= aside / 2)) {
-    // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
-    const float past = meets ? std::max(behind, 0.0f) : 0;
-    std::vector<float3> before = {ridden.pointAt(length - past - 6), ridden.pointAt(length - past - 3)};
-    if (!meets) {
-      before.push_back(ridden.pointAt(length));
-      points.push_back(ridden.pointAt(0));
-    }
-    for (const float over : {3.0f, 6.0f}) points.push_back(ridden.pointAt(past + over));
-    points.insert(points.begin(), before.begin(), before.end());
-    road.line.measure();
-    road.lead = road.line.distances[before.size()];
-  } else {
-    const std::vector<float3> after = beyond(ridden, length);
-    std::vector<float3> before = beyond(ridden, 0);
-    road.lead = stepM * static_cast<float>(before.size());
-    std::ranges::reverse(before);
-    points.insert(points.begin(), before.begin(), before.end());
-    points.insert(points.end(), after.begin(), after.end());
-  }
-  road.line.measure();
-  return road;
+  return past > aside / 2 ? withFreeEnds(ridden) : withJoinedEnds(ridden, {});
 }
 
 }  // namespace pv
