@@ -187,6 +187,10 @@ TEST(land_editor, oneHistoryForShapeRoadAndTrees) {
   EXPECT_GT(desk.state.highest, 300);
   desk.editor.setAutoTrees(false);  // a new step: nothing left to redo
   EXPECT_FALSE(desk.state.canRedo);
+  desk.state.treeMode = pvw::TreeMode::paint;
+  desk.drag({{600, 600}, {640, 600}});  // while the land is cleared
+  EXPECT_TRUE(support::within([&] { return desk.frame(), desk.state.forestShare < 0.1; }));
+  EXPECT_GT(desk.state.forestShare, 0) << "what was painted meanwhile stays";
 }
 
 TEST(land_editor, theBrushKeysKeepItsRange) {

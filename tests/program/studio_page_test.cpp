@@ -26,4 +26,23 @@ TEST(studio_page, theSampleThatArrivesPushesNoButtonFromUnderThePointer) {
   EXPECT_TRUE(program.shows("Create")) << program.canvas->texts();
 }
 
+// It opened all the same, and closed whatever the rider had turned to.
+TEST(studio_page, aLandThatNobodyWaitsForDoesNotOpen) {
+  const support::TemporaryHome home;
+  support::ProgramDriver program;
+  const auto made = [&](std::size_t lands) {
+    return program.until([&] { return program.app->studio.state.tiles.size() == lands; });
+  };
+  program.click("Studio");
+  program.click("From blank land");
+  program.click("Create");
+  program.click("Cancel");
+  ASSERT_TRUE(made(1));
+  program.click("Duplicate My tile");
+  program.click("+  New world");
+  ASSERT_TRUE(made(2));
+  program.turn();
+  EXPECT_TRUE(program.shows("From a GPX")) << program.canvas->texts();
+}
+
 }  // namespace

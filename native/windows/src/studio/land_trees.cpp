@@ -48,6 +48,7 @@ struct LandEditor::Forest {
   std::atomic<int> wanted = 0;  // the newest job; older ones give up
   struct Result {
     int id = 0;
+    std::size_t strokes = 0;  // that it knows: more may have been painted meanwhile
     tile::Cover cover, firs;
     tile::RoadDistance road;
   };
@@ -130,7 +131,8 @@ void LandEditor::startForest() {
     tile::Cover cover = tile::buildCover(heights, preset, trees, distance), firs(cover.size());
     for (const tile::TreeStroke& stroke : trees.strokes) paintFirs(firs, stroke, 0, preset, distance);
     const std::lock_guard lock(forest->mutex);
-    if (forest->wanted == id) forest->result = {id, std::move(cover), std::move(firs), std::move(distance)};
+    if (forest->wanted == id)
+      forest->result = {id, trees.strokes.size(), std::move(cover), std::move(firs), std::move(distance)};
   });
 }
 
@@ -152,10 +154,13 @@ void LandEditor::takeForest() {
   cover_ = std::move(result->cover);
   firs_ = std::move(result->firs);
   roadDistance_ = std::move(result->road);
-  if (treeStroke_) {
-    tile::applyTreeStroke(cover_, *treeStroke_, 0, terrain_->preset(), roadDistance_);
-    paintFirs(firs_, *treeStroke_, 0, terrain_->preset(), roadDistance_);
-  }
+  const auto paint = [this](const tile::TreeStroke& stroke) {
+    tile::applyTreeStroke(cover_, stroke, 0, terrain_->preset(), roadDistance_);
+    paintFirs(firs_, stroke, 0, terrain_->preset(), roadDistance_);
+  };
+  std::for_each(doc.trees.strokes.begin() + static_cast<std::ptrdiff_t>(result->strokes),
+                doc.trees.strokes.end(), paint);
+  if (treeStroke_) paint(*treeStroke_);
   terrain_->setCover(cover_);
   state_.forestShare = tile::treeShare(cover_);
   state_.treesReady = true;

@@ -198,6 +198,7 @@ void TileStudioSession::endTile() {
 void TileStudioSession::newTile(const std::string& name, const std::string& land, const std::string& start) {
   if (state.creating) return;
   state.creating = true;
+  askedAt_ = {ui_.page, ui_.topSheet()};
   state.message.clear();
   const std::string trimmed(pv::trimText(name));
   const std::string given = trimmed.empty() ? "My tile" : trimmed;
@@ -221,8 +222,8 @@ TileStudioSession::Result TileStudioSession::writeNew(const tile::TileDoc& doc, 
     }
     log_.event(event, fields);
     refreshList();
-    // Whoever has gone elsewhere meanwhile finds it in the list.
-    if (ui_.page != Page::Studio && ui_.topSheet() != Sheet::NewLand) return;
+    // Whoever has gone elsewhere meanwhile, or has cancelled, finds it in the list.
+    if (askedAt_ != std::pair(ui_.page, ui_.topSheet())) return;
     ui_.closeSheets();
     openTile(id);
   };
@@ -231,6 +232,7 @@ TileStudioSession::Result TileStudioSession::writeNew(const tile::TileDoc& doc, 
 void TileStudioSession::duplicateTile(const std::string& id) {
   const auto doc = lands_.find(id);
   if (!doc || std::exchange(state.creating, true)) return;
+  askedAt_ = {ui_.page, ui_.topSheet()};
   lands_.work([this, id, copy = copyOf(*doc, lands_.list()), now = wallSeconds()]() -> Result {
     auto loaded = lands_.files().whole(id, now);
     if (!loaded) return [this] { state.creating = false; };

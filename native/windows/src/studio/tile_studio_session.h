@@ -1,6 +1,8 @@
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "studio/kept_lands.h"
@@ -20,6 +22,8 @@ class Storage;
 class Ui;
 struct Click;
 struct Worlds;
+enum class Page : std::int32_t;
+enum class Sheet : std::int32_t;
 
 // The land studio behind its pages: the list of the rider's lands, the one that is open, and the worlds that the
 // communities service builds of them. Pages read state and queue actions. Main thread only.
@@ -109,6 +113,7 @@ class TileStudioSession {
   bool saveFailed_ = false;  // the rider has been told; closing again gives the changes up
   bool closing_ = false;     // once its file is written
   std::function<void()> afterClose_;
+  std::pair<Page, Sheet> askedAt_;  // where the rider waits for the land that is being made
 
   std::string previewKey_, pictureId_;
   double pictureStamp_ = -1;

@@ -14,6 +14,7 @@ namespace pvw {
 
 void openNewLand(Ui& ui) {
   ui.impl->state<TileUi>().newName.clear();
+  ui.post({.kind = Action::Studio, .text = "list"});  // what was said about another land has been read
   ui.openSheet(Sheet::NewLand);
 }
 

@@ -344,8 +344,7 @@ void drawCreationsList(const StudioHome& home) {
 // What happened meanwhile: a world is built, a land could not be deleted.
 void drawNews(const StudioHome& home) {
   const CatalogView* catalog = home.column.frame.catalog;
-  const std::string& news =
-      catalog && !catalog->statusLine.empty() ? catalog->statusLine : home.lands.message;
+  const std::string& news = home.lands.message.empty() && catalog ? catalog->statusLine : home.lands.message;
   if (news.empty()) return;
   PageColumn& column = home.column;
   const float s = home.impl.scale;
