@@ -158,8 +158,7 @@ void LandEditor::takeForest() {
     tile::applyTreeStroke(cover_, stroke, 0, terrain_->preset(), roadDistance_);
     paintFirs(firs_, stroke, 0, terrain_->preset(), roadDistance_);
   };
-  std::for_each(doc.trees.strokes.begin() + static_cast<std::ptrdiff_t>(result->strokes),
-                doc.trees.strokes.end(), paint);
+  for (std::size_t i = result->strokes; i < doc.trees.strokes.size(); ++i) paint(doc.trees.strokes[i]);
   if (treeStroke_) paint(*treeStroke_);
   terrain_->setCover(cover_);
   state_.forestShare = tile::treeShare(cover_);
