@@ -547,9 +547,19 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   EXPECT_EQ(early.import(archive), 3);
   for (Pc* each : {&early, &one}) each->exchange();
   EXPECT_EQ(one.rides() + ", " + early.rides(), "import:both import:both, import:both import:both");
+
+  // Removed on her phone, minutes before.
+  Pc late(scene.server, scene.home.file("five"), scene.clock);
+  late.signIn("ada");
+  late.exchange();
+  one.history.deleteRide(one.history.log.rideRows.at(1).id, RideDeletion::imported);
+  one.exchange();
+  EXPECT_EQ(late.import(archive), 2);
+  for (Pc* each : {&late, &one}) each->exchange();
+  EXPECT_EQ(one.rides() + ", " + late.rides(), "import:both, import:both");
 }
 
-// The name that a ride has got on her phone was the file's again everywhere.
+// The name that a ride has got on her phone was the file's again everywhere: also by her first FTP.
 TEST(ride_places, whoComesBackAfterAnotherRiderChangesNothing) {
   Scene scene;
   Pc pc(scene.server, scene.home.file("one"), scene.clock);

@@ -326,7 +326,7 @@ class RideSync {
       });
     }
     const auto isRemoved = [&](const pv::Json& ride) {
-      return ride[importedUnasked] && removed.contains(idOf(ride)) &&
+      return !pv::accountHasRide(ride) && removed.contains(idOf(ride)) &&
              ride["_imp"].asString() != pv::rideimport::fromFile;
     };
     if (std::ranges::count_if(job_.imports->rides(user_.id), isRemoved) <= left)
