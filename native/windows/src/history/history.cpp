@@ -103,6 +103,7 @@ void History::forgetRider() {
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
     shared->refusedDeletions.clear();
+    shared->sentRides.clear();  // one may have been measured anew as he left
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }

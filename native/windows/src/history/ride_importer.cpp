@@ -61,7 +61,6 @@ void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, 
   for (pv::Json record : added) {
     if (!owner.empty()) record.set("owner", owner);
     record.set(importedAt, static_cast<double>(platform::nowMs()));
-    if (!rider.knowsDeleted) record.set(importedUnasked, true);
     const auto [place, isNew] = places.emplace(idOf(record), rides.size());
     if (isNew) {
       rides.push_back(record);

@@ -16,9 +16,8 @@
 
 namespace pvw {
 
-// In an import's record on this PC: milliseconds since 1970, and whether it came before the account had told what the
-// rider has removed.
-inline constexpr const char *importedAt = "imported_at", *importedUnasked = "imported_unasked";
+// In an import's record on this PC, in milliseconds since 1970.
+inline constexpr const char* importedAt = "imported_at";
 
 struct ImportStatus {
   ImportState state = ImportState::Idle;
@@ -35,7 +34,6 @@ struct ImportRider {
   double ftp = 0, maxHr = 0, restHr = 0;
   std::string userId = {};                // "": nobody is signed in
   std::set<std::string> deletedIds = {};  // of the rides that the rider has removed
-  bool knowsDeleted = false;              // these are all
   pv::Json ftpMark = {};                  // whose the FTP is: markFtp
 };
 

@@ -329,7 +329,7 @@ class RideSync {
       });
     }
     const auto isRemoved = [&](const pv::Json& ride) {
-      return ride[importedUnasked] && removed.contains(idOf(ride)) &&
+      return !pv::accountHasRide(ride) && removed.contains(idOf(ride)) &&
              ride["_imp"].asString() != pv::rideimport::fromFile;
     };
     if (std::ranges::count_if(job_.imports->rides(user_.id), isRemoved) <= left)
@@ -377,8 +377,14 @@ class RideSync {
         known[id] = isByAssumedFtp(*same, user_.id) ? pv::rideWith(ride, "name", (*same)["name"]) : *same;
         continue;
       }
-      if (pv::rideSourceKind(ride) == pv::RideSource::import && !pv::isAbsent(job_.imports->samplesPath(id)))
-        document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
+      if (pv::rideSourceKind(ride) == pv::RideSource::import) {
+        if (!pv::isAbsent(job_.imports->samplesPath(id)))
+          document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
+        // Its figures have changed here; its name may have on another device.
+        const auto there = library.rowsById.find(id);
+        if (there != library.rowsById.end() && there->second["name"])
+          document->set("name", there->second["name"]);
+      }
       uploads.push_back({id, std::move(digest), std::move(*document)});
     }
     lock.unlock();
