@@ -93,6 +93,31 @@ TEST(fit, foreignAndDamagedFiles) {
   EXPECT_EQ(refusal(fitFile({0x00, 0, 0})), "This .fit file is damaged.");  // data before any definition
 }
 
+// A device that went out during the ride left a file that had "no recorded data".
+TEST(fit, aFileThatWasNeverEndedIsRead) {
+  Bytes file = pv::writeFitActivity({}, climb(100), 0);
+  std::fill_n(file.begin() + 4, 4, static_cast<unsigned char>(0));  // the size of what follows
+  EXPECT_EQ(decoded(file).size(), 100u);
+  ASSERT_EQ(pv::fitFilesIn(file).size(), 1u);
+  EXPECT_EQ(pv::fitFilesIn(file)[0].size(), file.size());
+}
+
+// The last record of a second counts: a ride whose power stood in the first one had 0 W.
+TEST(fit, recordsOfOneSecondAddUp) {
+  const Bytes messages = {
+      0x40, 0, 0, 20, 0, 2,   253, 4, 0x86, 7, 2, 0x84,  // local 0: time and power
+      0x41, 0, 0, 20, 0, 2,   253, 4, 0x86, 3, 1, 0x02,  // local 1: time and heart rate
+      0x00, 1, 0, 0,  0, 200, 0,                         // 200 W
+      0x01, 1, 0, 0,  0, 140,                            // 140 beats in the same second
+      0x01, 2, 0, 0,  0, 141,                            // and one more in the next
+  };
+  const pv::FitActivity samples = decoded(fitFile(messages));
+  ASSERT_EQ(samples.size(), 3u);
+  EXPECT_EQ(samples[1].power, 200);
+  EXPECT_EQ(samples[1].heartRate, 140);
+  EXPECT_EQ(samples[2].power, -1);
+}
+
 // Big-endian, with times in the headers, as some bicycle computers write them.
 TEST(fit, compressedTimesGoRound) {
   const Bytes messages = {

@@ -162,13 +162,13 @@ TEST(ride_import, singleFilesAreReadByTheirContentAndFaultsAreNamed) {
   ImportOptions options = optionsIn(home);
   const ImportSummary summary = importFiles(
       {write(home, "zipped.fit", tools::gzipped(ride)), write(home, "RIDE.FIT.GZ", tools::gzipped(ride)),
-       write(home, "short.fit", tools::fitRide({1.6e9, 59})), write(home, "a.zip.gz", ride),
-       write(home, "bad.fit", bytesOf("not at all a ride file")), home.file("missing.gpx"),
-       write(home, "untyped.gpx", bytesOf(tools::gpxRide({1.5e9, 90, false}, "")))},
+       write(home, "unpacked.fit.gz", ride), write(home, "short.fit", tools::fitRide({1.6e9, 59})),
+       write(home, "a.zip.gz", ride), write(home, "bad.fit", bytesOf("not at all a ride file")),
+       home.file("missing.gpx"), write(home, "untyped.gpx", bytesOf(tools::gpxRide({1.5e9, 90, false}, "")))},
       options, {}, {});
   EXPECT_EQ(summary.imported, 2);
-  EXPECT_EQ(summary.duplicates, 1);
-  EXPECT_EQ(summary.files, 6);
+  EXPECT_EQ(summary.duplicates, 2);
+  EXPECT_EQ(summary.files, 7);
   EXPECT_EQ(summary.reasons, (Reasons{{"Shorter than a minute", 1}}));
   EXPECT_EQ(summary.failures, (Failures{{"a.zip.gz", "Not a .zip, .fit, .gpx or .tcx file."},
                                         {"bad.fit", "This is not a .fit file."},

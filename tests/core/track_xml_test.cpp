@@ -176,6 +176,7 @@ TEST(track_xml, theKindOfActivity) {
     std::string sport;
   } rows[] = {
       {"a number for rides", gpx("1", one), TrackFormat::Gpx, Cycling, ""},
+      {"a mountain bike", gpx("MTB", one), TrackFormat::Gpx, Cycling, ""},
       {"a number for runs", gpx("9", one), TrackFormat::Gpx, OtherSport, "Run"},
       {"other words", gpx("open WATER", one), TrackFormat::Gpx, OtherSport, "Open Water"},
       {"literal text", gpx("<![CDATA[running]]>", one), TrackFormat::Gpx, OtherSport, "Run"},

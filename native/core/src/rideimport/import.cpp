@@ -209,7 +209,7 @@ bool mendFigures(Json& record, const std::vector<RideSample>& samples) {
 std::vector<ParsedActivity> readActivities(std::span<const unsigned char> bytes, const std::string& name) {
   const FileKind kind = classifyFileName(name);
   Bytes unpacked;
-  if (kind.gzipped || looksLikeGzip(bytes)) {
+  if (looksLikeGzip(bytes)) {  // whatever its name says: browsers unpack a .gz and leave it its name
     unpacked = gunzipToMemory(bytes, largestUnpacked);
     bytes = unpacked;
   }

@@ -44,7 +44,7 @@ std::string titleCase(const std::string& text) {
 // Some portals write the numbers of their own list of sports, some programs what made the track.
 Sport gpxSport(const std::string& type) {
   const std::string lower = toLower(type);
-  if (lower == "1" || containsAny(lower, {"cycl", "bik", "ride"})) return {ActivityKind::Cycling, ""};
+  if (lower == "1" || containsAny(lower, {"cycl", "bik", "ride", "mtb"})) return {ActivityKind::Cycling, ""};
   if (lower == "9" || containsAny(lower, {"run"})) return {ActivityKind::OtherSport, "Run"};
   if (lower.empty() || containsAny(lower, {"gps", "track", "activity", "other", "unknown"})) return {};
   return {ActivityKind::OtherSport, lower == "4"    ? "Hike"

@@ -33,6 +33,14 @@ std::size_t headerSizeOf(std::span<const unsigned char> bytes) {
   return size >= 12 && bytes.size() >= size + 2 && std::equal(tag.begin(), tag.end(), &bytes[8]) ? size : 0;
 }
 
+constexpr std::size_t checksumSize = 2;
+
+// Of the messages behind the header. A device writes it there when the ride ends: until then it is 0.
+std::size_t dataSizeOf(std::span<const unsigned char> bytes, std::size_t headerSize) {
+  const std::size_t said = readNumber(&bytes[4], 4, false), left = bytes.size() - headerSize;
+  return said == 0 ? left - checksumSize : std::min(said, left);
+}
+
 class Walk {
  public:
   Walk(std::span<const unsigned char> messages, FitVisitor& visitor) : bytes_(messages), visitor_(visitor) {}
@@ -131,6 +139,8 @@ class Samples : public FitVisitor {
     if (message.time) {
       if (!start_) start_ = message.time;
       s.t = static_cast<double>(*message.time) - static_cast<double>(*start_);
+      // Some devices write a record for each sensor: what this one leaves out the one before has said.
+      if (!samples.empty() && samples.back().t == s.t) s = samples.back();
     }
     if (const auto power = message.value(7, 2)) s.power = *power;
     if (const auto cadence = message.value(4, 1)) s.cadence = *cadence;
@@ -142,12 +152,12 @@ class Samples : public FitVisitor {
     auto speed = message.value(73, 4);
     if (!speed) speed = message.value(6, 2);
     if (speed) s.speed = *speed / 1000.0;
-    s.hasSpeed = speed.has_value();
+    s.hasSpeed |= speed.has_value();
     const auto distance = message.value(5, 4);
     if (distance) s.distance = *distance / 100.0;
-    s.hasDistance = distance.has_value();
-    s.latitude = degrees(message.value(0, 4));
-    s.longitude = degrees(message.value(1, 4));
+    s.hasDistance |= distance.has_value();
+    if (const auto latitude = degrees(message.value(0, 4))) s.latitude = latitude;
+    if (const auto longitude = degrees(message.value(1, 4))) s.longitude = longitude;
     samples.push_back(s);
     return true;
   }
@@ -178,18 +188,15 @@ bool walkFit(std::span<const unsigned char> bytes, FitVisitor& visitor, std::str
     error = "This is not a .fit file.";
     return false;
   }
-  const std::size_t dataSize = readNumber(&bytes[4], 4, false);
-  const std::size_t size = std::min(dataSize, bytes.size() - headerSize);
-  if (Walk(bytes.subspan(headerSize, size), visitor).run()) return true;
+  if (Walk(bytes.subspan(headerSize, dataSizeOf(bytes, headerSize)), visitor).run()) return true;
   error = "This .fit file is damaged.";
   return false;
 }
 
 std::vector<std::span<const unsigned char>> fitFilesIn(std::span<const unsigned char> bytes) {
-  constexpr std::size_t checksumSize = 2;
   std::vector<std::span<const unsigned char>> files;
   while (const std::size_t headerSize = headerSizeOf(bytes)) {
-    const std::size_t size = headerSize + readNumber(&bytes[4], 4, false) + checksumSize;
+    const std::size_t size = headerSize + dataSizeOf(bytes, headerSize) + checksumSize;
     files.push_back(bytes.first(std::min(size, bytes.size())));
     bytes = bytes.subspan(files.back().size());
   }
