@@ -254,6 +254,10 @@ TEST(workouts, followedPlans) {
     EXPECT_EQ(scene.plan(id).todayText, row.todayText);
   }
   EXPECT_EQ(scene.plan(id).summary, "4 weeks · 16 rides · 18 hours");
+  pv::Program brief = {.id = "", .title = "Brief", .about = "", .author = "", .entries = {}};
+  brief.entries.push_back({1, pv::makeWorkout("", "Ten", "", "", {{.seconds = 600}})});
+  scene.command("pg-save", brief.toJson().dump(), "new");
+  EXPECT_EQ(scene.plan(scene.answer.made).summary, "1 week · 1 ride · 10 min");
   scene.command("plan-stop", id);
   EXPECT_FALSE(scene.plan(id).following);
 
