@@ -369,6 +369,11 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   ASSERT_EQ(scene.pace.pacing().exact.size(), 1u);
   EXPECT_EQ(scene.pace.pacing().exact.begin()->second, once + 5);
 
+  const double fastest = scene.pace.fastestGoal;  // once stayed as it was, and the finish came before it
+  scene.clicks.act({.kind = Action::Pace, .text = "cda", .value = -0.1});
+  scene.pace.followRider();
+  EXPECT_LT(scene.pace.fastestGoal, fastest);
+
   PacePlanState again(scene.rider);
   again.open(scene.home.path());
   EXPECT_EQ(again.coachGoal("pass"), goal - 60);

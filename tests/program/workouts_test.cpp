@@ -180,16 +180,22 @@ TEST(workouts, theWorkoutInARide) {
   workouts.startRideWorkout();
   EXPECT_TRUE(workouts.ridden.rideWorkoutActive);
   EXPECT_FALSE(workouts.ridden.rideStep.inStep);
-  workouts.selectWorkout("");  // changes nothing in this ride
+  workouts.endRideWorkout();  // on the wrong road, before he has moved
+  EXPECT_EQ(workouts.shelf.selectedWorkoutId, "lib-recovery-30");
+  workouts.startRideWorkout();
   for (int i = 0; i < 5; ++i) workouts.advanceRideClock(0.5, 20, false);
   workouts.updateRideStep();
   EXPECT_TRUE(workouts.ridden.rideStep.inStep);
   EXPECT_EQ(workouts.ridden.rideStep.target, 0.5);
   EXPECT_EQ(workouts.ridden.rideStep.remaining, 1798);
   EXPECT_EQ(workouts.ridden.rideStep.cadence, 90);
+  workouts.selectWorkout("lib-endurance-60");  // changes nothing in this ride
+  workouts.updateRideStep();
+  EXPECT_EQ(workouts.ridden.rideStep.remaining, 1798);
   workouts.endRideWorkout();
   workouts.updateRideStep();
   EXPECT_FALSE(workouts.ridden.rideWorkoutActive);
+  EXPECT_EQ(workouts.shelf.selectedWorkoutId, "");
 }
 
 TEST(workouts, samplesForPicturesTouchNoFile) {
@@ -254,6 +260,10 @@ TEST(workouts, followedPlans) {
     EXPECT_EQ(scene.plan(id).todayText, row.todayText);
   }
   EXPECT_EQ(scene.plan(id).summary, "4 weeks · 16 rides · 18 hours");
+  pv::Program brief = {.id = "", .title = "Brief", .about = "", .author = "", .entries = {}};
+  brief.entries.push_back({1, pv::makeWorkout("", "Ten", "", "", {{.seconds = 600}})});
+  scene.command("pg-save", brief.toJson().dump(), "new");
+  EXPECT_EQ(scene.plan(scene.answer.made).summary, "1 week · 1 ride · 10 min");
   scene.command("plan-stop", id);
   EXPECT_FALSE(scene.plan(id).following);
 

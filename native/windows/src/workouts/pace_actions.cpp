@@ -81,7 +81,7 @@ PacePlanState::Then PacePlanState::setDrag(double& value, double typed, double p
   kept.fitted = false;
   kept.fitName.clear();
   status.clear();
-  return Then::Both;
+  return Then::Save;
 }
 
 PacePlanState::Then PacePlanState::useStandardDrag() {
@@ -90,7 +90,7 @@ PacePlanState::Then PacePlanState::useStandardDrag() {
   kept.fitted = false;
   kept.fitName.clear();
   status = pv::formatString("Standard values: CdA %.3f, rolling resistance %.4f.", kept.cda, kept.crr);
-  return Then::Both;
+  return Then::Save;
 }
 
 bool PacePlanState::setTime(pv::RoadPacing& pacing, double seconds) const {
@@ -148,7 +148,7 @@ PacePlanState::Then PacePlanState::fitFromRide() {
       pv::formatString(": CdA %.3f, rolling resistance %.4f (%d of %d seconds used, typical error %.0f W).",
                        fit.cda, fit.crr, fit.usedSamples, fit.totalSamples, fit.typicalErrorW);
   if (!fit.message.empty()) status += " " + fit.message;
-  return Then::Both;
+  return Then::Save;
 }
 
 void PacePlanState::writeRacePlanSheet() {

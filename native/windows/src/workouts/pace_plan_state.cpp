@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "pv/base/file.h"
 #include "pv/base/text.h"
@@ -29,9 +30,8 @@ void PacePlanState::savePacing() const {
 void PacePlanState::followRider() {
   const bool another = !folder_.empty() && keptOf_ != rider_.lastId();
   if (another) readPacing();
-  const bool same = !another && plannedFtpW_ == rider_.ftpW() && plannedKg_ == rider_.systemKg();
-  plannedFtpW_ = rider_.ftpW();
-  plannedKg_ = rider_.systemKg();
+  const pv::PaceRider now = paceRider();
+  const bool same = std::exchange(plannedFor_, now) == now && !another;
   if (same || !profile.usable()) return;
   updateGoalRange();
   recomputePlan();

@@ -87,9 +87,9 @@ class PacePlanState {
 
   const Rider& rider_;
   std::string folder_;
-  std::string keptOf_, path_;               // each rider of this PC has his own
-  double plannedFtpW_ = 0, plannedKg_ = 0;  // for these
-  std::map<int, double> histogram_;         // of the sheet's road
+  std::string keptOf_, path_;        // each rider of this PC has his own
+  pv::PaceRider plannedFor_;         // with these numbers
+  std::map<int, double> histogram_;  // of the sheet's road
   // Of the last road that was asked for.
   mutable std::string estimateKey_;
   mutable double estimate_ = 0;

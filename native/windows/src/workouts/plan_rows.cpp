@@ -2,6 +2,7 @@
 
 #include "pv/base/text.h"
 #include "pv/training/plan_library.h"
+#include "pv/training/workout_text.h"
 #include "rider/plan_starts.h"
 #include "ui/kit/texts.h"
 #include "workouts/workout_lists.h"
@@ -44,9 +45,11 @@ std::vector<PlanRow> makePlanRows(const WorkoutLists& lists, const std::string& 
     row.author = plan->author;
     row.lastDay = plan->lastDay();
     row.weeks = (row.lastDay + 6) / 7;
-    const auto hours = std::lrint(plan->totalSeconds() / 3600);
-    row.summary = joinDots(
-        {plural(row.weeks, "week"), plural(std::ssize(plan->entries), "ride"), plural(hours, "hour")});
+    const double seconds = plan->totalSeconds();
+    const auto hours = std::lrint(seconds / 3600);
+    row.summary =
+        joinDots({plural(row.weeks, "week"), plural(std::ssize(plan->entries), "ride"),
+                  hours ? plural(hours, "hour") : pv::shortDurationText(60 * std::round(seconds / 60))});
     row.own = rows.size() >= pv::libraryPlans().size();
     row.kept = !row.own && lists.hasPlan(*plan);
     for (const pv::ProgramEntry& entry : plan->entries)

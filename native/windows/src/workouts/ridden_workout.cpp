@@ -27,10 +27,10 @@ void Workouts::advanceRideClock(double seconds, double speedKmh, bool paused) {
 }
 
 void Workouts::endRideWorkout() {
+  const bool begun = ridden.rideClock >= 0;
   rideWorkout_.reset();
   ridden = {};
-  shelf.selectedWorkoutId.clear();
-  shelf.selectedWorkoutIndex = -1;
+  if (begun) selectWorkout("");  // else it is still for the next ride
 }
 
 }  // namespace pvw

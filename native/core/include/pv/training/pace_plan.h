@@ -15,6 +15,8 @@ struct PaceRider {
   double massKg = 84;  // with the bicycle
   double crr = 0.004;  // rolling resistance
   double cda = 0.32;   // drag area, m²
+
+  bool operator==(const PaceRider&) const = default;
 };
 
 struct PaceClassRow {
