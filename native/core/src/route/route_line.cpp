@@ -33,9 +33,7 @@ void RouteLine::measure() {
 }
 
 bool RouteLine::closes() const {
-  if (positions.empty()) return false;
-  const float3 apart = positions.back() - positions.front();
-  return std::hypot(apart.x, apart.z) < closesWithinM;
+  return !positions.empty() && pv::length(positions.back() - positions.front()) < closesWithinM;
 }
 
 std::size_t RouteLine::segmentAt(float distance) const {
