@@ -189,7 +189,9 @@ TEST(ride_choice, isWhatIsRidden) {
     const bool raced = std::string_view(row.button) != "Ride";
     EXPECT_EQ(rider.program.shows("Group ride"), !raced);
     EXPECT_EQ(rider.program.shows("Drag on the profile to start anywhere"), !raced);
+    const std::uint32_t decisions = rider.app().choice.decisions();
     rider.program.click(row.button);
+    EXPECT_EQ(rider.app().choice.decisions() != decisions, raced) << "a late answer takes no race away";
     rider.arrive();
     EXPECT_EQ(rider.app().multiplayer.room().instance, row.room);
     EXPECT_EQ(rider.hasOthers(), row.others);
