@@ -189,7 +189,9 @@ TEST(ride_choice, isWhatIsRidden) {
     const bool raced = std::string_view(row.button) != "Ride";
     EXPECT_EQ(rider.program.shows("Group ride"), !raced);
     EXPECT_EQ(rider.program.shows("Drag on the profile to start anywhere"), !raced);
+    const std::uint32_t decisions = rider.app().choice.decisions();
     rider.program.click(row.button);
+    EXPECT_EQ(rider.app().choice.decisions() != decisions, raced) << "a late answer takes no race away";
     rider.arrive();
     EXPECT_EQ(rider.app().multiplayer.room().instance, row.room);
     EXPECT_EQ(rider.hasOthers(), row.others);
@@ -328,6 +330,13 @@ TEST(ride_choice, aRoomThatOpensLaterIsEnteredFromThen) {
   choice.join(ride("w", 10 * 60));
   clock.pass(24 * 3600);
   EXPECT_FALSE(choice.on("w")) << "a room of last night";
+
+  choice.join(ride("pass", 2 * 24 * 60));
+  clock.pass(static_cast<double>(nowMs + 2 * 24 * 60 * minuteMs - platform::nowMs()) / 1000 - 5 * 60);
+  choice.join(race(9));
+  clock.pass(6 * 60);
+  ASSERT_TRUE(choice.on("pass"));
+  EXPECT_TRUE(choice.on("pass")->raceJoin()) << "its start comes first";
 }
 
 // Who had joined on the group's page an hour before, and warmed up, rode without the group.

@@ -161,6 +161,26 @@ TEST(social_screens, aScheduledRideClosesItsDialogAlone) {
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
 }
 
+// It was for everyone once its leader had left another group.
+TEST(social_screens, whatIsScheduledForAGroupStaysForIt) {
+  Scene scene(Page::Events);
+  scene.hub.state.worldChoices = {{"a", "World A"}};
+  scene.hub.state.scheduleGroups = {{"g-1", "Hill club"}, {"g-2", "Family"}};
+  pvw::openScheduleRide(scene.ui, pvw::RideAudience::Chosen);
+  scene.draw();
+  scene.key(platform::keyEnter);  // "‹", from everyone to the last one
+  scene.draw();
+  ASSERT_TRUE(scene.canvas.shows("Family")) << scene.canvas.texts();
+  scene.hub.state.scheduleGroups.erase(scene.hub.state.scheduleGroups.begin());
+  scene.draw();
+  EXPECT_TRUE(scene.canvas.shows("Family")) << scene.canvas.texts();
+  scene.key(platform::keyTab);
+  scene.key(platform::keyTab);
+  scene.type("Early spin");
+  scene.click("Schedule");
+  EXPECT_EQ(scene.lastAction().text3, "g-2");
+}
+
 // In the evening "Today" was a time that had passed, and the sentence that said so stood in its place.
 TEST(social_screens, aRideTodayBeginsAtTheNextHalfHour) {
   const std::int64_t evening = 1'800'000'000'000 + 20 * 60000;

@@ -65,7 +65,7 @@ const Joined* RideChoice::on(const std::string& road) const {
   const auto codeIsOver = [&](const Joined& joined) {
     return !joined.room.code.empty() && joined.room.code == withCode_.code && !rideWithCode(road);
   };
-  for (const Joined* one : {&later_, &race_, &joined_})
+  for (const Joined* one : {&race_, &later_, &joined_})
     if (!road.empty() && one->world == road && !isMissed(*one) && !isEarly(*one) && !codeIsOver(*one))
       return one;
   return nullptr;

@@ -59,12 +59,10 @@ void step(SocialHub& hub) {
   }
 }
 
-// index: -2 everyone, -1 the open group, else the place in scheduleGroups.
+// index: -2 everyone, else the group of text3, or the open one.
 void schedule(SocialHub& hub, const UiAction& action) {
   const std::string open = currentGroupId(hub.state);
-  const auto at = static_cast<std::size_t>(action.index);
-  const std::vector<SocialChoice>& groups = hub.state.scheduleGroups;
-  const std::string group = action.index >= 0 && at < groups.size() ? groups[at].id : open;
+  const std::string group = action.text3.empty() ? open : action.text3;
   const pv::Json body = pv::Json::object()
                             .set("title", action.text)
                             .set("world", action.text2)

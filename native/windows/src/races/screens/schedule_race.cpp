@@ -16,7 +16,7 @@ constexpr int quarterHours = 96;
 struct RaceForm {
   bool now = true;
   StartChoice start;
-  std::size_t group = 0;  // 0 everyone, else the place among the rider's groups plus one
+  std::string group;  // "": everyone
 
   double startMs(double nowMs) const { return now ? pv::social::defaultRaceStart(nowMs) : start.ms(); }
 };
@@ -27,14 +27,6 @@ int firstSlot() {
   std::tm local = {};
   localtime_r(&now, &local);
   return std::min(quarterHours - 1, (local.tm_hour * 60 + local.tm_min + 74) / 15);
-}
-
-void begin(RaceForm& form, const std::vector<pv::social::GroupSummary>& groups, const std::string& group) {
-  form = {};
-  form.start = {.day = 0, .slot = firstSlot(), .slots = quarterHours, .latestDay = 7};
-  const auto found = std::ranges::find(groups, group, &pv::social::GroupSummary::id);
-  if (!group.empty() && found != groups.end())
-    form.group = static_cast<std::size_t>(found - groups.begin()) + 1;
 }
 
 std::string_view problemWith(double start, double nowMs) {
@@ -49,10 +41,9 @@ std::string_view problemWith(double start, double nowMs) {
 void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const SocialState& state = communityOf(frame);
-  const std::vector<pv::social::GroupSummary>& groups = state.myGroups;
   RaceForm& form = impl.state<RaceForm>();
-  if (const auto anew = std::exchange(impl.state<SocialUi>().raceFor, {})) begin(form, groups, *anew);
-  if (form.group > groups.size()) form.group = 0;
+  if (const auto anew = std::exchange(impl.state<SocialUi>().raceFor, {}))
+    form = {.start = {.day = 0, .slot = firstSlot(), .slots = quarterHours, .latestDay = 7}, .group = *anew};
 
   const Dialog dialog = dialogFrame(impl, "Race", 660, 742, {.titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w, half = (w - 12 * s) / 2, middle = x + w / 2;
@@ -82,12 +73,11 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += 54 * s;
 
   impl.sectionLabel("WHO CAN JOIN", x, y - 10 * s, faded(ink, 0.62f));
-  chooseOne(impl, {x, y, w, 50 * s}, form.group == 0 ? "Everyone" : groups[form.group - 1].name, form.group,
-            groups.size() + 1);
+  chooseGroup(impl, {x, y, w, 50 * s}, state.myGroups, form.group);
   y += 62 * s;
   const TextStyle note{.size = 14.5f * s, .maxWidth = w};
-  impl.label(form.group == 0 ? "Any signed-in rider sees it in Events and can enter."
-                             : "Only the group’s members see it and can enter.",
+  impl.label(form.group.empty() ? "Any signed-in rider sees it in Events and can enter."
+                                : "Only the group’s members see it and can enter.",
              x, y, note, faded(ink, 0.6f));
   const std::string& category = state.races.riderCategory;
   if (!category.empty())
@@ -103,11 +93,7 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                             ButtonStyle::Primary,
                             {.enabled = problem.empty() && !category.empty()}};
   if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
-  askAndClose(ui,
-              {.kind = Action::Race,
-               .text = "schedule",
-               .text2 = form.group == 0 ? "" : groups[form.group - 1].id,
-               .value = start},
+  askAndClose(ui, {.kind = Action::Race, .text = "schedule", .text2 = form.group, .value = start},
               Sheet::RaceDetail);
 }
 

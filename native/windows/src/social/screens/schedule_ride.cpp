@@ -16,15 +16,10 @@ namespace {
 struct ScheduleForm {
   std::string title;
   RideAudience audience = RideAudience::Chosen;
-  std::size_t group = 0;  // 0 everyone, else the place in scheduleGroups plus one
+  std::string group;  // "": everyone
   std::size_t world = 0;
   StartChoice start{.day = 1, .slot = 36};
 };
-
-int audienceIndex(const ScheduleForm& form) {
-  if (form.audience == RideAudience::OpenGroup) return -1;
-  return form.group == 0 ? -2 : static_cast<int>(form.group) - 1;
-}
 
 }  // namespace
 
@@ -97,8 +92,7 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const SocialState& state = communityOf(frame);
   ScheduleForm& form = impl.state<ScheduleForm>();
-  const std::vector<SocialChoice>&groups = state.scheduleGroups, &worlds = state.worldChoices;
-  if (form.group > groups.size()) form.group = 0;
+  const std::vector<SocialChoice>& worlds = state.worldChoices;
   if (form.world >= worlds.size()) form.world = 0;
 
   const bool choosesGroup = form.audience == RideAudience::Chosen;
@@ -112,8 +106,7 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   };
   if (choosesGroup) {
     section("WHO CAN JOIN");
-    chooseOne(impl, {x, y, w, 50 * s}, form.group == 0 ? "Everyone" : groups[form.group - 1].name, form.group,
-              groups.size() + 1);
+    chooseGroup(impl, {x, y, w, 50 * s}, state.scheduleGroups, form.group);
     y += 88 * s;
   }
   impl.textField("RIDE TITLE", &form.title, {x, y + 10 * s, w, 54 * s},
@@ -139,7 +132,8 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   askAndClose(ui, {.kind = Action::ScheduleRide,
                    .text = title,
                    .text2 = worlds[form.world].id,
-                   .index = audienceIndex(form),
+                   .text3 = form.group,
+                   .index = choosesGroup && form.group.empty() ? -2 : -1,
                    .value = form.start.ms()});
 }
 

@@ -1,6 +1,8 @@
 #pragma once
+#include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "ui/ui_impl.h"
 
@@ -30,5 +32,19 @@ void chooseStart(Ui::Impl& impl, StartChoice& start, const UiRect& row);
 // "‹  value  ›": one of many, around in a circle.
 void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index,
                std::size_t count);
+// Everyone, "", or one of these groups by its id: their list may change meanwhile.
+template <typename Group>
+void chooseGroup(Ui::Impl& impl, const UiRect& row, const std::vector<Group>& groups, std::string& id) {
+  const auto chosen = std::ranges::find(groups, id, &Group::id);
+  const std::size_t before =
+      chosen == groups.end() ? 0 : static_cast<std::size_t>(chosen - groups.begin()) + 1;
+  std::size_t place = before;
+  chooseOne(impl, row,
+            id.empty()    ? "Everyone"
+            : before == 0 ? "This group"
+                          : chosen->name,
+            place, groups.size() + 1);
+  if (place != before) id = place == 0 ? "" : groups[place - 1].id;
+}
 
 }  // namespace pvw
