@@ -136,8 +136,10 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   const double turned = view.selectedYaw;
   drag(*editor, view.gizmo.liftHandle, 0, -30);
   EXPECT_GT(view.selectedLift, 0.2);
-  drag(*editor, {view.gizmo.centre.x, view.gizmo.centre.y - 4}, 100, 0);
+  const platform::Point foot = view.gizmo.centre;
+  drag(*editor, {foot.x, foot.y - 12}, 100, 0);  // by its top
   EXPECT_NEAR(view.gizmo.centre.x, 740, 12);
+  EXPECT_NEAR(view.gizmo.centre.y, foot.y, 3) << "it leapt to the ground behind its top";
   editor->hand.keyDown({.key = 'Z', .control = true});
   step(*editor);
   EXPECT_NEAR(view.gizmo.centre.x, 640, 2);
