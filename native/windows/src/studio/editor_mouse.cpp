@@ -48,7 +48,8 @@ EditorHand::Drag EditorHand::grab(Point point) {
   }
   const EditorInstance* hit = instanceAt(point);
   if (!hit || hit->id != selected_) return Drag::orbit;
-  const pv::float3 foot = hit->place - pv::float3{0, static_cast<float>(object->dy), 0};
+  pv::float3 foot = hit->place;
+  foot.y = world_.ground->heightAt(foot.x, foot.z).value_or(foot.y);
   foot_ = projectToScreen(cameraView(), viewport_, foot).value_or(point);
   return Drag::move;
 }
