@@ -165,8 +165,7 @@ TEST_F(world_editor, whatStandsBeforeATreeCanBeClicked) {
   const auto editor = start();
   ASSERT_EQ(open(*editor, true), State::ready) << view.error;
   std::string placed[2];
-  for (const auto& [asset, y, id] :
-       {std::tuple("tree", 385.0f, &placed[0]), {"cube", 400.0f, &placed[1]}}) {
+  for (const auto& [asset, y, id] : {std::tuple("tree", 385.0f, &placed[0]), {"cube", 400.0f, &placed[1]}}) {
     choose(*editor, asset);
     ASSERT_TRUE(reaches(*editor, [&] { return view.chosenReady; }));
     click(*editor, 640, y);
