@@ -3,7 +3,9 @@
 #include "program/captures/sample_rider.h"
 #include "program/events/begin_and_end.h"
 #include "program/world_change.h"
+#include "program_driver.h"
 #include "pv/base/file.h"
+#include "pv/route/road_library.h"
 #include "shared/glb_writer.h"
 #include "small_stage.h"
 #include "standin/standin.h"
@@ -68,6 +70,17 @@ TEST(stage_objects, standOnTheFirstStageAndOnTheNext) {
   ASSERT_TRUE(app->stages.next && app->stages.next->place);
   EXPECT_EQ(first(*stage).drawnCount, 1);
   EXPECT_EQ(app->stages.next->place(*stage).drawnCount, 2);
+}
+
+// He met them on his own road.
+TEST(stage_objects, stayInAWorldThatTheRiderWentBackFrom) {
+  const support::TemporaryHome home;
+  const std::string road = pv::importRouteFile(pvw::routesFolder(), support::fixture("hill.gpx"), 0).id;
+  support::ProgramDriver program;
+  program.app->rideEdits.set({.models = {}, .cards = {}, .objectCount = 1, .drawnCount = 1});
+  pvw::startRide(*program.app, {.road = road});
+  EXPECT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }));
+  EXPECT_EQ(program.app->rideEdits.takeBatches().drawnCount, 0);
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ using State = WorldEditor::State;
 
 constexpr pv::Viewport window{1280, 720};
 
-// A cube of one metre, a card without a picture, and a model that is missing.
+// A cube of one metre, a tree without a picture, and a model that is missing.
 void makeLibrary(const std::string& root) {
   tools::GlbPrimitive cube;
   for (const float y : {0.0f, 1.0f})
@@ -36,6 +36,7 @@ void makeLibrary(const std::string& root) {
   pv::makeParentDirs(root + "/assets/library.json");
   ASSERT_TRUE(pv::writeFile(root + "/assets/library.json", std::string_view(R"({"assets": [
     {"id": "cube", "url": "/cube.glb", "kind": "crate", "name": "Cube"},
+    {"id": "tree", "url": "/cube.glb", "kind": "tree", "type": "card", "frameW": 8, "frameH": 10},
     {"id": "gone", "url": "/gone.glb", "kind": "crate"}]})")));
 }
 
@@ -136,8 +137,10 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   const double turned = view.selectedYaw;
   drag(*editor, view.gizmo.liftHandle, 0, -30);
   EXPECT_GT(view.selectedLift, 0.2);
-  drag(*editor, {view.gizmo.centre.x, view.gizmo.centre.y - 4}, 100, 0);
+  const platform::Point foot = view.gizmo.centre;
+  drag(*editor, {foot.x, foot.y - 12}, 100, 0);  // by its top
   EXPECT_NEAR(view.gizmo.centre.x, 740, 12);
+  EXPECT_NEAR(view.gizmo.centre.y, foot.y, 3) << "it leapt to the ground behind its top";
   editor->hand.keyDown({.key = 'Z', .control = true});
   step(*editor);
   EXPECT_NEAR(view.gizmo.centre.x, 640, 2);
@@ -155,6 +158,24 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   choose(*editor, "gone");
   EXPECT_TRUE(reaches(*editor, [&] { return view.chosenAsset.empty(); }));
   EXPECT_EQ(view.statusLine, "That object did not download. Check the connection and try again.");
+}
+
+// Each click under a tree's crown was for the tree.
+TEST_F(world_editor, whatStandsBeforeATreeCanBeClicked) {
+  const auto editor = start();
+  ASSERT_EQ(open(*editor, true), State::ready) << view.error;
+  std::string placed[2];
+  for (const auto& [asset, y, id] : {std::tuple("tree", 385.0f, &placed[0]), {"cube", 400.0f, &placed[1]}}) {
+    choose(*editor, asset);
+    ASSERT_TRUE(reaches(*editor, [&] { return view.chosenReady; }));
+    click(*editor, 640, y);
+    *id = view.selected;
+  }
+  ask(*editor, {.text = "done-placing"});
+  click(*editor, 640, 300);
+  EXPECT_EQ(view.selected, placed[0]);
+  click(*editor, 640, 395);
+  EXPECT_EQ(view.selected, placed[1]);
 }
 
 TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {

@@ -107,6 +107,7 @@ void startRide(App& app, const RideStart& start) {
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
 
   app.rideState = {};
+  app.rideEdits.set({});  // of a world that the rider went back from
   app.errors.clear();
   app.worldLoad.setError("");
   const std::string title = app.knownRoads.titleOf(app.road.id());

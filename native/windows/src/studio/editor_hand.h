@@ -117,6 +117,7 @@ class EditorHand {
   bool dragged_ = false;
   Drag drag_ = Drag::none;
   double startYaw_ = 0, startLift_ = 0, startAngle_ = 0;
+  platform::Point foot_;  // of the object, when the hand took hold of it
   std::optional<Gizmo> gizmo_;
 };
 

@@ -47,7 +47,11 @@ EditorHand::Drag EditorHand::grab(Point point) {
     return Drag::lift;
   }
   const EditorInstance* hit = instanceAt(point);
-  return hit && hit->id == selected_ ? Drag::move : Drag::orbit;
+  if (!hit || hit->id != selected_) return Drag::orbit;
+  pv::float3 foot = hit->place;
+  foot.y = world_.ground->heightAt(foot.x, foot.z).value_or(foot.y);
+  foot_ = projectToScreen(cameraView(), viewport_, foot).value_or(point);
+  return Drag::move;
 }
 
 void EditorHand::mouseDown(int button, float x, float y) {
@@ -78,7 +82,8 @@ void EditorHand::drag(float dx, float dy) {
     case Drag::pan:
       return camera.pan(dx, dy, viewport_, world_.ground.get());
     case Drag::move:
-      if (const auto place = placeAt(pointer_)) {
+      // By its foot, or a tree that is held by its crown would leap to the ground behind it.
+      if (const auto place = placeAt({foot_.x + pointer_.x - press_.x, foot_.y + pointer_.y - press_.y})) {
         changeSelected(
             [&](PlacedObject& object) {
               object.lat = place->lat;

@@ -103,10 +103,12 @@ const EditorInstance* pickInstance(const std::vector<EditorInstance>& instances,
     const pv::float3 at = instance.place;
     Span span;
     if (!span.cut(from.x, direction.x, at.x - w, at.x + w) ||
-        !span.cut(from.y, direction.y, at.y, at.y + h) ||
-        !span.cut(from.z, direction.z, at.z - w, at.z + w) || span.from >= nearest)
+        !span.cut(from.y, direction.y, at.y, at.y + h) || !span.cut(from.z, direction.z, at.z - w, at.z + w))
       continue;
-    nearest = span.from;
+    // To the middle, where a tree is drawn: what stands before it, under its crown, isn't hidden.
+    const float away = (at.x - from.x) * direction.x + (at.z - from.z) * direction.z;
+    if (away < 0 || away >= nearest) continue;
+    nearest = away;
     picked = &instance;
   }
   return picked;
