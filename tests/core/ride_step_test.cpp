@@ -155,10 +155,10 @@ pv::RouteLine turnRound() {
   return pv::roadCentreLine(points, 1, 400, {200}, {});
 }
 
-// A closed road of 60 m radius.
-pv::RouteLine circle() {
+// A closed road of 60 m radius, or one that ends so many degrees before its start.
+pv::RouteLine circle(int open = 0) {
   pv::RouteLine line;
-  for (int i = 0; i <= 360; ++i) {
+  for (int i = 0; i <= 360 - open; ++i) {
     const float a = static_cast<float>(i) * 3.14159265f / 180;
     line.positions.push_back({60 * std::cos(a), 0, 60 * std::sin(a)});
   }
@@ -181,7 +181,8 @@ TEST(ride_step, cameraNeverJumps) {
                       {"turn-round, no rider", turnRound(), 0, false},
                       {"loop, near", circle(), 0, true},
                       {"loop, far", circle(), 1, true},
-                      {"loop, first person", circle(), 2, true}};
+                      {"loop, first person", circle(), 2, true},
+                      {"loop with a gap, near", circle(15), 0, true}};
   support::forEachRow(rows, [](const Row& row) {
     pv::Ride ride;
     ride.cameraMode = row.mode;
@@ -189,7 +190,7 @@ TEST(ride_step, cameraNeverJumps) {
     ride.speedPinned = true;
     ride.pinnedSpeedKmh = 20;
     ride.distanceM = 20;
-    const bool closed = pv::length(row.road.positions[0] - row.road.positions.back()) < 1;
+    const bool closed = pv::length(row.road.positions[0] - row.road.positions.back()) < 20;
     ride.lateralOffsetM = 1;
     pv::RideCamera camera, before;
     float farthestStep = 0, lowest = 99, nearest = 99, leastAhead = 1,
@@ -200,7 +201,8 @@ TEST(ride_step, cameraNeverJumps) {
       if (ride.crossing) pv::beginLap(ride, row.road);
       camera = pv::placeCamera(ride, row.road, frame, {1280, 720});
       if (i == 0) continue;
-      farthestStep = std::max(farthestStep, pv::length(camera.view.eye - before.view.eye));
+      const pv::float3 seen = camera.view.eye - camera.riderPosition;
+      farthestStep = std::max(farthestStep, pv::length(seen - (before.view.eye - before.riderPosition)));
       lowest = std::min(lowest, camera.view.eye.y - camera.riderPosition.y);
       if (!camera.headingHeld)
         leastAhead = std::min(leastAhead, pv::dot(camera.view.forward, camera.direction));

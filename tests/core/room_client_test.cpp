@@ -45,6 +45,7 @@ struct Scene : pv::mp::Transport {
   Client client{{.room = {"https://rooms.example//", "Alpe d'Huez #2", "a/b?c", "main"},
                  .clientName = "a\t\"b",
                  .routeM = 1234.5f,
+                 .lapM = 1000,
                  .sessionToken = [this] { return token; },
                  .extraHeaders = {}},
                 *this,
@@ -188,11 +189,13 @@ TEST(room_client, othersRideOnBetweenTheirSamples) {
     riders = sample(scene, 0.05f);
   }
   EXPECT_NEAR(riders[0].distance, 115, 2);  // no farther than 1.5 s from the last sample
+  scene.client.setLocalState({.distance = 950});
   scene.run();
   const auto near = scene.client.status().near;
   ASSERT_EQ(near.size(), 2u);
   EXPECT_EQ(near[0].name, "Ada");
   EXPECT_EQ(near[1].name, "Rider");
+  EXPECT_NEAR(near[0].gap, 165, 2) << "she has begun the next lap of a loop";
 
   scene.now += 5;
   EXPECT_TRUE(sample(scene).empty());

@@ -92,6 +92,21 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
 }
 
+// After the way back he was gone for the rest of the ride.
+TEST(behind_the_line, theCoachIsBackWithTheWayThere) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  pvw::PacePlanState& pace = ride.app->pace;
+  pace.kept.roads["here"].coach = true;
+  ride.nextStage(State::ready);
+  ride.app->stages.atEnd = pvw::StageStream::AtEnd::loop;
+  ride.pass(70);
+  EXPECT_FALSE(pace.coach.active());
+  ride.pass(60);
+  ASSERT_FALSE(ride.app->stage->reversed);
+  EXPECT_TRUE(pace.coach.onRoad());
+}
+
 // One try, some kilometres before the end, and the road began again for the rest of the ride.
 TEST(behind_the_line, aStageThatCouldNotBeLoadedIsTriedAgain) {
   support::TemporaryHome home;
@@ -181,6 +196,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   pvw::StageStream& stages = ride.app->stages;
   const auto next = stages.next;
   next->stage = support::straightStage(400, 600);
+  ride.app->rideState.laps = 1;  // of this road
   ride.pass(0.05);
   ASSERT_TRUE(support::within([&] { return next->state != State::preparing; }));
   EXPECT_EQ(next->error, "");
@@ -189,6 +205,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   ride.pass(70);
   EXPECT_EQ(ride.app->road.world(), "there");
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3) << "one ride";
+  EXPECT_EQ(ride.app->rideState.laps, 0);
 }
 
 // Until the next road is there the picture showed the first metres of the old one.

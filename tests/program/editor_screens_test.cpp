@@ -60,6 +60,46 @@ TEST_F(editor_screens, unsavedChangesAreAskedAbout) {
   EXPECT_EQ(asked(), "close-draft");
 }
 
+// A double click on a model placed it where its card had been; one on the ground turned what it had placed, or deleted
+// it: the panel comes under the pointer.
+TEST_F(editor_screens, aSecondPressIsForTheGroundOrThePanelAndNeverForBoth) {
+  rider.click("+  Add an object");
+  rider.click("Oak");
+  EXPECT_FALSE(isForView(rider.ui));
+  rider.draw(1);
+  EXPECT_TRUE(isForView(rider.ui));
+  (void)asked();
+
+  view.selected = "o-1";
+  view.objects = {{.id = "o-1", .label = "Oak"}};
+  rider.draw();
+  for (const char* below : {"Turn", "Duplicate", "Delete"}) {
+    const platform::Rect place = *rider.canvas.placeOf(below);
+    const float x = place.x + place.w / 2,
+                y = place.y + (below == std::string_view("Turn") ? 30 : place.h / 2);
+    rider.draw(1);
+    rider.pointAt(x, y);
+    EXPECT_TRUE(isForView(rider.ui));
+    rider.click(x, y);
+    EXPECT_EQ(asked(), "") << below;
+    rider.draw(1);
+    rider.click(x, y);
+    EXPECT_NE(asked(), "") << below;
+    EXPECT_FALSE(isForView(rider.ui)) << below;
+  }
+}
+
+// It led there and back at once.
+TEST_F(editor_screens, aDoubleClickLeadsOntoTheBicycle) {
+  const platform::Rect place = *rider.canvas.placeOf("From the bike");
+  for (int i = 0; i < 2; ++i) {
+    rider.click(place.x + place.w / 2, place.y + place.h / 2);
+    view.bikeView = true;
+    rider.draw();
+  }
+  EXPECT_EQ(asked(), "bike");
+}
+
 TEST_F(editor_screens, theSampleIsOfferedOnceItIsHere) {
   view.sampleState = pvw::EditorView::Sample::downloading;
   view.samplePercent = 42;

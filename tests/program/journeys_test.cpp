@@ -223,6 +223,11 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   rider.click("Ride");
   EXPECT_EQ(rider.ui.takeActions().at(0).value, 4100) << "also where another stage was left later";
 
+  rider.click("›");
+  const platform::Rect back = *rider.canvas.placeOf("‹");
+  for (int i = 0; i < 2; ++i) rider.click(back.x + back.w / 2, back.y + back.h / 2);
+  EXPECT_EQ(rider.ui.page, pvw::Page::Journey) << "one press too many isn't for the card below the arrow";
+
   rider.frame.collections = nullptr;
   rider.draw();
   EXPECT_EQ(rider.ui.page, pvw::Page::Home);

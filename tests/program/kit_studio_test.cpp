@@ -111,6 +111,23 @@ TEST(kit_studio, ownDesignsAreCopiedRenamedAndDeleted) {
   EXPECT_TRUE(studio.canvas.shows("None yet. Wear a ready design and change anything: it becomes yours."));
 }
 
+// There were two copies, and the colour that came under the pointer was in the second.
+TEST(kit_studio, aDoubleClickMakesOneCopyAndChangesNothingInIt) {
+  Studio studio;
+  studio.press("Navy");
+  const KitDesign navy = studio.worn();
+  for (const char* button : {"Duplicate", "Customise a copy"}) {
+    studio.press("Designs");
+    if (studio.canvas.shows("Navy")) studio.press("Navy");
+    const std::size_t known = studio.kits.designs.designs.size();
+    const platform::Rect place = *studio.canvas.placeOf(button);
+    for (int i = 0; i < 2; ++i) studio.click(place.x + place.w / 2, place.y + place.h / 2);
+    studio.waitUntilKept();
+    EXPECT_EQ(studio.kits.designs.designs.size(), known + 1) << button;
+  }
+  EXPECT_EQ(studio.worn().colours, navy.colours);
+}
+
 TEST(kit_studio, looksAreNoPartOfADesign) {
   Studio studio;
   studio.press("Rider");

@@ -72,4 +72,55 @@ TEST(other_riders, whoStandsKeepsHisPlace) {
   EXPECT_EQ(others.riders[0].lateral, lateral);
 }
 
+// They stood still on the line and were gone, until the user had crossed it too.
+TEST(other_riders, onALoopTheyRideOnBehindTheFinish) {
+  pv::SceneData stage;
+  stage.roadLine.positions = {{0, 0, 0}, {1000, 0, 0}, {1000, 0, 1000}, {0, 0, 1000}, {0, 0, 0}};
+  stage.roadLine.measure();
+  pvw::OwnRider own;
+  const std::string assets = support::programFolder() + "/assets/";
+  own.gpu.model = pv::loadRiderModel(assets + "cyclist.glb");
+  ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
+  using Kind = pv::mp::Rider::Kind;
+  const std::vector<pv::mp::Rider> riders = {
+      {.id = 1, .distance = 60, .speed = 8},  // a friend in his next lap
+      {.kind = Kind::simulated, .id = 2, .distance = 4060, .speed = 8},
+      {.kind = Kind::simulated, .id = 3, .distance = 4200, .speed = 0}};
+  const pvw::PictureSwitches switches = pvw::pictureSwitches({});
+  const pv::RideCamera camera;
+  for (const double userM : {3980, 20}) {
+    pv::Ride ride;
+    ride.distanceM = userM;
+    pvw::OtherRiders others;
+    others.step(*own.gpu.model, stage,
+                {ride, camera, {riders, {}, nullptr, 0, nullptr}, 1 / 60.0, 0, switches});
+    ASSERT_EQ(others.riders.size(), 2u) << userM;
+    for (const pv::mp::RiderPlacement& placement : others.placements) {
+      EXPECT_NEAR(placement.world[12], 60, 5) << userM;
+      EXPECT_NEAR(placement.gap, userM > 60 ? 80 : 40, 1);
+    }
+  }
+}
+
+// The first ones of a race stood in each other on the line.
+TEST(other_riders, rollOnBehindTheFinishOfARoad) {
+  pv::SceneData stage;
+  stage.roadLine.positions = {{0, 0, 0}, {1000, 50, 0}};
+  stage.roadLine.measure();
+  pvw::OwnRider own;
+  const std::string assets = support::programFolder() + "/assets/";
+  own.gpu.model = pv::loadRiderModel(assets + "cyclist.glb");
+  ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
+  const std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = stage.roadLine.length() + 20, .speed = 8}};
+  pv::Ride ride;
+  ride.distanceM = 990;
+  pvw::OtherRiders others;
+  for (int frame = 0; frame < 120; ++frame)
+    others.step(*own.gpu.model, stage,
+                {ride, {}, {riders, {}, nullptr, 0, nullptr}, 1 / 60.0, 0, pvw::pictureSwitches({})});
+  ASSERT_EQ(others.placements.size(), 1u);
+  EXPECT_NEAR(others.placements[0].world[12], 1020, 2);
+  EXPECT_NEAR(others.placements[0].world[13], 51, 0.3);
+}
+
 }  // namespace

@@ -541,6 +541,17 @@ TEST(renderer, theFinishGateStaysInThePictureBehindTheJoint) {
   drawing.renderer->unlink();
 }
 
+// They vanished at the line, and he looked at bare land until he had swung round.
+TEST(renderer, theWoodsBeyondAJointStayWhileTheRiderTurnsRound) {
+  pvw::GpuWorld next;
+  next.stage = support::smallStage();
+  const auto ridden = support::smallStage();
+  ridden->roadLine.positions = {{0, 0, 0}, {600, 0, 0}};
+  ridden->roadLine.measure();
+  ridden->reversed = true;
+  EXPECT_TRUE((pvw::Neighbour{.world = &next, .gpu = {}, .link = {}}.inWindow(*ridden, 0, 1, 5)));
+}
+
 // A tree line of 80 m behind the lake, all white.
 pv::Drape treeLine() {
   pv::Drape drape;
@@ -615,9 +626,9 @@ TEST(renderer, anEveningOnlyGetsDarker) {
   ride.paused = true;
   ride.fixedCamera = true;
   ride.fixedEye = {0, 6, -12}, ride.fixedTarget = {0, 12, 30};
-  std::vector<double> sky, land;
+  std::vector<double> sky, horizon, land;
   constexpr double sunset = 1'799'337'300'000, minute = 60'000;  // on a January day without a moon
-  for (int after = 30; after <= 110; after += 10) {
+  for (int after = 30; after <= 110; after += 5) {
     pv::sky::Settings settings;
     settings.clock = pv::sky::Clock::road;
     settings.instant = sunset + after * minute;
@@ -627,10 +638,14 @@ TEST(renderer, anEveningOnlyGetsDarker) {
     support::Picture picture;
     ASSERT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
     sky.push_back(meanOf(picture, width / 2, height / 4, 16).brightness());
+    horizon.push_back(meanOf(picture, width / 2, height * 9 / 16, 8).brightness());
     land.push_back(meanOf(picture, width / 2, height - 20, 16).brightness());
   }
   constexpr double unseen = 20;  // of 765
-  for (std::size_t i = 1; i < sky.size(); ++i) EXPECT_LT(sky[i], sky[i - 1] + unseen) << i;
+  for (std::size_t i = 1; i < sky.size(); ++i) {
+    EXPECT_LT(sky[i], sky[i - 1] + unseen) << i;
+    EXPECT_LT(horizon[i], horizon[i - 1] + 2 * unseen) << i;
+  }
   EXPECT_GT(*std::min_element(land.begin(), land.end()), 0.7 * land.back());
 }
 

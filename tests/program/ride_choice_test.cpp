@@ -118,6 +118,11 @@ TEST(ride_choice, isWhatIsRidden) {
          rider.choose("On my own");
        },
        "Ride the race", "race-1-b", true},
+      {"a race, then a group's ride on another road", race(-1),
+       [](Chooser& rider) {
+         rider.app().choice.join({.world = "valley", .room = {"valley", "g-1", "Hill repeats", ""}});
+       },
+       "Ride the race", "race-1-b", true},
       {"a stage, and another road", stage(),
        [](Chooser& rider) {
          rider.ride("valley");

@@ -111,8 +111,10 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
   EXPECT_TRUE(pv::readShareRecord(ada.roads.folder(), road).uploaded);
 
-  bo.account.chooseUnits(true);
   bo.openGroup(group);
+  bo.account.chooseUnits(true);  // with the page open
+  bo.screen.frame.imperial = true;
+  bo.screen.draw();
   EXPECT_TRUE(bo.screen.canvas.shows("Road  ·  1.9 mi · ↑ 200 ft  ·  from Ada")) << bo.screen.canvas.texts();
   bo.click("Ada's hill");
   bo.waitFor("Add to my roads");
@@ -128,7 +130,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   bo.click("Save");
   EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
 
-  ada.hub.withdrawals.add(pv::readShareRecord(ada.roads.folder(), road).shareId, "");
+  ada.hub.shareChanges.withdrawn(pv::readShareRecord(ada.roads.folder(), road).shareId, "");
   EXPECT_TRUE(support::within([&] {
     ada.settle();
     bo.openGroup(group);
@@ -161,7 +163,7 @@ TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
     const pv::ShareRecord record = pv::readShareRecord(ada.roads.folder(), road);
     EXPECT_EQ(record.rider, "Ada");
     server.queue(R"([{"for": "DELETE /social", "status": 503}])");
-    ada.hub.withdrawals.add(record.shareId, record.rider);
+    ada.hub.shareChanges.withdrawn(record.shareId, record.rider);
     EXPECT_TRUE(support::within([&] { return ada.settle(), withdrawals() == 1; }));
   }
   {
@@ -275,6 +277,7 @@ TEST(sharing, whoseLastBuildWasUsedElsewhereIsOfferedNoMore) {
 }
 
 TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
+  platform::ClockByHand time(1'800'000'000'000);
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
@@ -291,20 +294,26 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   ada.waitFor("○  Not shared");
   ada.click("Chain gang");
   ada.click("Save");
-  // The group kept the workout of that day.
+  // The group kept the workout of that day, or did so when the service was away at that moment.
+  server.queue(R"([{"for": "PUT /social/v1/creations/", "status": 503}])");
   const pv::Json changed = pv::Json(ada.workouts.documentOf(workout)).set("title", "Ada's long hour");
   pvw::Clicks(ada.workouts.clicks())
       .act({.kind = Action::Workout, .text = "wk-save", .text2 = changed.dump()});
-  ada.settle();
-  bo.openGroup(group);
-  bo.click("Ada's hour");
+  EXPECT_TRUE(support::within([&] {
+    time.pass(31);
+    ada.hub.pump(true);
+    ada.settle();
+    bo.openGroup(group);
+    return bo.screen.canvas.shows("Ada's long hour");
+  }));
+  bo.click("Ada's long hour");
   bo.waitFor("Keep in my workouts");
   bo.click("Keep in my workouts");
   ASSERT_FALSE(bo.workouts.shelf.workoutRows.empty());
   EXPECT_EQ(bo.workouts.shelf.workoutRows[0].title, "Ada's long hour");
 
   ada.openGroup(group);
-  ada.click("Ada's hour");
+  ada.click("Ada's long hour");
   ada.waitFor("Remove from this group");
   server.queue(R"([{"for": "DELETE /social/v1/groups/", "cut": 0}])");  // it is gone, and nobody hears of it
   ada.click("Remove from this group");
@@ -483,8 +492,8 @@ TEST(sharing, aWithdrawalThatIsRefusedHoldsNobodyUp) {
   support::StandIn server("");
   Rider ada(server, home, "Ada", false, home.file("pc"));
   server.queue(R"([{"for": "DELETE /social/v1/creations/rt-0000000000000001", "status": 403, "times": 99}])");
-  ada.hub.withdrawals.add("rt-0000000000000001", "");
-  ada.hub.withdrawals.add("rt-0000000000000002", "");
+  ada.hub.shareChanges.withdrawn("rt-0000000000000001", "");
+  ada.hub.shareChanges.withdrawn("rt-0000000000000002", "");
   EXPECT_TRUE(support::within([&] {
     ada.settle();
     return pv::readJsonFile(home.file("pc/withdrawn.json"))["shares"].size() == 0;

@@ -144,6 +144,7 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
 }
 
 TEST(social_hub, yesterdaysRideIsNotTheNext) {
+  platform::ClockByHand clock(platform::nowMs());
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   Rider ada(server, "Ada");
@@ -155,6 +156,13 @@ TEST(social_hub, yesterdaysRideIsNotTheNext) {
   EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Tomorrow\n"));
   ASSERT_EQ(ada.hub.state.open.rides.size(), 1u);
   EXPECT_EQ(ada.hub.state.open.rides[0].title, "Tomorrow");
+  ASSERT_EQ(ada.hub.state.events.size(), 1u) << "it stood first on the page of events for a day";
+
+  const pvw::SocialEvent& ride = ada.hub.state.events[0];
+  ada.choice.join({.world = ride.world, .room = {ride.world, ride.instance, ride.title, ""}});
+  clock.pass(24 * 3600);
+  ada.act({.kind = Action::TabShown, .index = 4});
+  EXPECT_FALSE(ada.choice.on("six-gap")) << "who hadn't ridden then would be alone in its room";
 }
 
 TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
@@ -185,6 +193,7 @@ TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
 TEST(social_hub, whatWasMadeThoughTheAnswerWasLostIsMadeOnce) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
+  const platform::ClockByHand fast(platform::nowMs() + 3'600'000);
   Rider ada(server, "Ada");
   const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
   struct Row {

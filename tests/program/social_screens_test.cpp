@@ -176,6 +176,13 @@ TEST(social_screens, aRideTodayBeginsAtTheNextHalfHour) {
   scene.click("‹  Time");
   EXPECT_TRUE(scene.canvas.shows("That time has passed: pick a later one."));
   EXPECT_TRUE(scene.canvas.shows(pvw::StartChoice{.day = 0, .slot = slotAt(evening)}.text()));
+
+  scene.click("Time  ›");
+  EXPECT_FALSE(scene.canvas.shows("That time has passed: pick a later one."));
+  scene.hub.state.races.clockBehindMs = 3'600'000;
+  scene.draw();
+  EXPECT_TRUE(scene.canvas.shows("That time has passed: pick a later one."))
+      << "it had begun when others read of it";
 }
 
 TEST(social_screens, aLeaderWhoIsNotTheOwnerRemovesMembersOnly) {

@@ -247,11 +247,13 @@ TEST(who_rides, whoseValueHolds) {
        R"({"ftpW": 290, "numbersOf": "1", "unsent": [{"what": "ftp", "rider": "1", "value": 290, "was": 280}]})",
        "{}", "0", "{}"},
       {"of another rider, whose account never answered",
-       R"({"ftpW": 290, "unsent": [{"what": "ftp", "rider": "1", "value": 290}]})", "{}", "0", "{}"},
+       R"({"ftpW": 290, "kitOf": "1", "unsent": [{"what": "ftp", "rider": "1", "value": 290}]})", "{}", "0",
+       "{}"},
   };
   support::forEachRow(rows, [](const auto& row) {
     RiderSettings settings = pvw::readRiderSettings(pv::Json::parse(row.settings));
     settings = pvw::readRiderSettings(riderSettingsDocument(settings));  // as after a restart
+    beginWithRider(settings, "2");
     takeProfile(settings, "2", pv::Json::parse(row.profile));
     EXPECT_EQ(pv::formatNumber("%.0f", settings.ftpW), row.holds);
     EXPECT_EQ(unsentProfile(settings, "2", 0).dump(), row.sent);
@@ -282,6 +284,10 @@ TEST(who_rides, heartRatesAndPlansOfBothSides) {
            "unsent": [{"what": "plans", "rider": "2", "value": "b=2", "was": "a=1;b=2"}]})",
        R"({"maxHr": 0, "restHr": 48, "planStart": "a=1;b=2;c=3", "at": 60})", "0 48 b=2;c=3",
        R"({"training":{"maxHr":0,"restHr":48,"planStart":"b=2;c=3","at":61}})"},
+      {"stopped signed out, and his account hadn't answered since he had started it",
+       R"({"kitOf": "2", "unsent": [{"what": "plans", "rider": "2", "value": "a=1"},
+                                    {"what": "plans", "rider": "", "value": "", "was": "a=1"}]})",
+       R"({"maxHr": 0, "restHr": 44, "planStart": "b=2", "at": 60})", "0 44 b=2", "{}"},
       {"stopped there", R"({"planStart": "a=1;b=2", "numbersOf": "2", "trainingAt": 50})",
        R"({"planStart": "b=2", "at": 60})", "0 60 b=2", "{}"},
       {"chosen before an update of the program",
@@ -293,6 +299,7 @@ TEST(who_rides, heartRatesAndPlansOfBothSides) {
   };
   support::forEachRow(rows, [](const auto& row) {
     RiderSettings settings = pvw::readRiderSettings(pv::Json::parse(row.settings));
+    beginWithRider(settings, "2");
     takeProfile(settings, "2", pv::Json::object().set("training", pv::Json::parse(row.training)));
     settings = pvw::readRiderSettings(riderSettingsDocument(settings));  // as after a restart
     EXPECT_EQ(pv::formatNumber("%.0f ", settings.maxHr) + pv::formatNumber("%.0f ", settings.restHr) +
@@ -307,6 +314,7 @@ TEST(who_rides, aNewAccountTakesWhatWasChosenBefore) {
   RiderSettings settings;
   settings.units = "imperial";
   noteChoice(settings, pvw::ProfileField::units, "metric", "");
+  beginWithRider(settings, "2");
   giveChoicesTo(settings, "2");
   takeProfile(settings, "2", pv::Json::parse(R"({"units": "metric"})"));
   EXPECT_EQ(settings.units, "imperial");
@@ -317,6 +325,7 @@ TEST(who_rides, aNewAccountTakesWhatTheFirstVersionsKept) {
   pvw::RiderSettings settings;
   settings.ftpW = 265;
   settings.units = "imperial";
+  beginWithRider(settings, "2");
   giveChoicesTo(settings, "2");
   takeProfile(settings, "2", pv::Json::parse(R"({"units": "metric"})"));
   EXPECT_EQ(settings.units, "imperial");

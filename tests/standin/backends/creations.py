@@ -68,6 +68,10 @@ def put(request, who):
         return refuse(403, "Only its owner shares this.")
     creation.update(by=who["name"], title=str(sent.get("title", "")), summary=str(sent.get("summary", "")),
                     body=sent["body"])
+    for group in groups_of(request, creation):
+        for item in group["creations"]:
+            if item["id"] == id:
+                item.update(title=creation["title"], summary=creation["summary"])
     return json_answer({"creation": shown(request, creation)})
 
 

@@ -258,7 +258,7 @@ void Client::tick() {
     transport_.send(connection_, "ping");
   }
   constexpr std::size_t mostNear = 5;
-  working_.near = riders_.nearTo(localState().distance, now);
+  working_.near = riders_.nearTo(localState().distance, config_.lapM, now);
   working_.nearCount = static_cast<std::uint32_t>(working_.near.size());
   if (working_.near.size() > mostNear) working_.near.resize(mostNear);
   publish();

@@ -131,13 +131,15 @@ void RoomRiders::sample(double now, float dt, std::vector<Rider>& riders) {
   }
 }
 
-std::vector<NearRider> RoomRiders::nearTo(float userDistance, double now) const {
+std::vector<NearRider> RoomRiders::nearTo(float userDistance, float lapM, double now) const {
   std::vector<NearRider> near;
   {
     const std::lock_guard lock(mutex_);
     for (const Peer& peer : peers_) {
-      if (now - peer.sampledAt < shownFor)
-        near.push_back({.id = peer.heard.id, .name = "Rider", .gap = peer.distance - userDistance});
+      if (now - peer.sampledAt >= shownFor) continue;
+      const float gap = peer.distance - userDistance;
+      near.push_back(
+          {.id = peer.heard.id, .name = "Rider", .gap = lapM > 0 ? std::remainder(gap, lapM) : gap});
     }
   }
   std::ranges::stable_sort(near, {}, [](const NearRider& rider) { return std::abs(rider.gap); });

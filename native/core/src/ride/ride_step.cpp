@@ -143,8 +143,14 @@ void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
 void beginLap(Ride& ride, const RouteLine& route) {
   constexpr float closedRoad = 80;  // metres between end and start
   const float end = route.length();
-  const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
+  const float3 gap = route.pointAt(0) - route.pointAt(end);
+  const bool closes = length(gap) < closedRoad;
   if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
+  // Few loops end exactly where they began. The camera comes along, or the rider would rush away from it.
+  if (closes && ride.smoothEye && ride.smoothTarget) {
+    *ride.smoothEye += gap;
+    *ride.smoothTarget += gap;
+  }
   ride.distanceM = std::max(ride.distanceM - end, 0.0);
   ride.laps += 1;
   ride.startRamp = false;

@@ -5,6 +5,7 @@
 
 #include "pv/base/dates.h"
 #include "pv/base/number.h"
+#include "pv/route/route_document.h"
 #include "pv/social/ride_room.h"
 #include "pv/social/rider_text.h"
 
@@ -111,7 +112,8 @@ GroupView readGroupView(const Json& answer, const std::string& myId) {
   for (const Json& item : itemsOf(answer["creations"]))
     view.creations.push_back({idOf(item["id"]), idOf(item["kind"]), riderText(item["title"], longestTitle),
                               riderText(item["by"], longestName), idOf(item["ref"]),
-                              riderText(item["summary"], longestTitle), flag(item["mine"])});
+                              riderText(item["summary"], longestTitle), flag(item["mine"]),
+                              finiteNumberOr0(item["distanceM"]), finiteNumberOr0(item["ascentM"])});
   return view;
 }
 

@@ -368,7 +368,9 @@ class RideSync {
       std::string digest = pv::rideDocumentHash(*document);
       const auto sent = library.sent.find(id);
       if (sent != library.sent.end() && sent->second == digest) continue;
-      const pv::Json* same = pv::accountHasRide(ride) ? nullptr : findSame(library, ride);
+      // What was sent is forgotten when another rider has been here.
+      const bool changedHere = sent != library.sent.end() && pv::accountHasRide(ride);
+      const pv::Json* same = changedHere ? nullptr : findSame(library, ride);
       if (const auto there = same ? pv::rideUploadDocument(*same) : std::nullopt) {
         library.markSent(id, pv::rideDocumentHash(*there), hasAccountStream(*same) ? "" : "stream");
         // Measured by the rider's FTP here, it is sent next time.

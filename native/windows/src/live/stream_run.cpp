@@ -51,12 +51,13 @@ class StreamRun {
     std::string error;
     if (!encoders_.video.open(plan_.width, plan_.height, plan_.kbps, error) || !encoders_.audio.open(error))
       return error;
-    const std::string lost = std::string("The connection to ") + streamingService + " was lost";
     bool everLive = false;
     double lostAt = 0;
     for (int failed = 0, hangUps = 0; !stop_.stop_requested();) {
       if (everLive ? nowSeconds() - lostAt > mostAwaySeconds : failed > mostRetries)
-        return error.empty() ? lost : error;
+        return !error.empty()             ? error
+               : everLive || plan_.goesOn ? std::string("The connection to ") + streamingService + " was lost"
+                                          : "The server did not answer. Check its address.";
       if (failed > 0 && !pauseBefore(failed)) break;
       error.clear();
       const Attempt attempt = connect(*endpoint, error);

@@ -374,7 +374,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawCards(frame, world, CardPass::whole);
     drawSward(frame, world);
     drawEnvironment(frame, world);
-    if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
+    if (const NeighbourLook beside(frame); beside) drawEnvironment(frame, *beside);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);
@@ -386,7 +386,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawCards(frame, world, CardPass::depth);
     commands.startDrawing();
     drawEnvironment(frame, world);
-    if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
+    if (const NeighbourLook beside(frame); beside) drawEnvironment(frame, *beside);
     drawSward(frame, world);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);

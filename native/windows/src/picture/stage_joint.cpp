@@ -116,7 +116,7 @@ void applyRefresh(GpuWorld& world, const StageRefresh& refresh, std::shared_ptr<
 
 bool Neighbour::inWindow(const pv::SceneData& ridden, int segment, int first, int last) const {
   constexpr float segmentM = 200;
-  if (ridden.reversed || !world->stage) return false;
+  if (!world->stage) return false;
   const float shift = ahead ? -ridden.roadLine.length() : world->stage->roadLine.length();
   const auto at = [](int number) { return static_cast<float>(number) * segmentM; };
   return at(segment + 1) > at(first) + shift && at(last + 1) + shift > at(segment);

@@ -140,6 +140,11 @@ void pumpWhileBusy(App& app) {
 platform::DialogOwner dialogOwner(App& app) {
   return {app.window->native(), [&app] {
             pumpWhileBusy(app);
+            // What the rider pressed behind the dialog isn't for later: a double click would open a second one.
+            std::erase_if(app.window.waitingInput, [](const platform::WindowEvent& event) {
+              return event.kind != platform::WindowEvent::Kind::Posted &&
+                     event.kind != platform::WindowEvent::Kind::FilesDropped;
+            });
             return !app.run.quitRequested;
           }};
 }

@@ -46,11 +46,11 @@ void RideChoice::join(Joined joined) {
     return;
   }
   leave(joined.world);
-  if (joined.room || joined.raced()) joined_ = std::move(joined);
+  if (joined.room || joined.raced()) (joined.raceJoin() ? race_ : joined_) = std::move(joined);
 }
 
 void RideChoice::leave(const std::string& road) {
-  for (Joined* one : {&joined_, &later_})
+  for (Joined* one : {&race_, &joined_, &later_})
     if (one->world == road && !isEarly(*one)) *one = {};
 }
 
@@ -65,7 +65,7 @@ const Joined* RideChoice::on(const std::string& road) const {
   const auto codeIsOver = [&](const Joined& joined) {
     return !joined.room.code.empty() && joined.room.code == withCode_.code && !rideWithCode(road);
   };
-  for (const Joined* one : {&later_, &joined_})
+  for (const Joined* one : {&later_, &race_, &joined_})
     if (!road.empty() && one->world == road && !isMissed(*one) && !isEarly(*one) && !codeIsOver(*one))
       return one;
   return nullptr;
@@ -75,19 +75,19 @@ Joined RideChoice::take(const std::string& road) {
   ++decisions_;
   const Joined* chosen = on(road);
   Joined taken = chosen ? *chosen : Joined();
-  for (Joined* one : {&joined_, &later_})
+  for (Joined* one : {&race_, &joined_, &later_})
     if (one == chosen || isMissed(*one) || !(one->raceJoin() || isEarly(*one))) *one = {};
   return taken;
 }
 
 void RideChoice::forgetRider() {
   ++decisions_;
-  joined_ = later_ = {};
+  race_ = joined_ = later_ = {};
   if (std::exchange(withCode_, {})) keep();
 }
 
 void RideChoice::renewRace(RaceJoin race) {
-  if (joined_.raceJoin()) joined_.race = std::move(race);
+  if (race_.raceJoin()) race_.race = std::move(race);
 }
 
 bool RideChoice::end(const std::string& id) {
@@ -97,7 +97,7 @@ bool RideChoice::end(const std::string& id) {
     return race ? race->id : stage ? stage->tourId : one.room.instance;
   };
   bool ended = false;
-  for (Joined* one : {&joined_, &later_}) {  // a group's ride may be both
+  for (Joined* one : {&race_, &joined_, &later_}) {  // a group's ride may be both
     if (id.empty() || idOf(*one) != id) continue;
     ++decisions_;
     *one = {};

@@ -59,7 +59,7 @@ class RideChoice {
   // The one way out: a ride begins. A race waits while another road is ridden, all else is left by that.
   Joined take(const std::string& road);
   void forgetRider();
-  const RaceJoin* joinedRace() const { return joined_.raceJoin(); }  // on whatever road
+  const RaceJoin* joinedRace() const { return race_.raceJoin(); }  // on whatever road
   void renewRace(RaceJoin race);  // the joined one, as it is by now: it may have been put off
   const TourStageJoin* joinedStage() const { return joined_.stageJoin(); }
   // The race, tour or ride with this id has ended elsewhere. True when the rider had joined it, and wants to know.
@@ -81,8 +81,9 @@ class RideChoice {
   void keep() const;
   void leave(const std::string& road);
 
-  Joined joined_;
-  Joined later_;  // a ride whose road was opened before its room: that costs nothing that is on now
+  Joined race_;    // waits for its start, whatever is joined for another road meanwhile
+  Joined joined_;  // all else
+  Joined later_;   // a ride whose road was opened before its room: that costs nothing that is on now
   pv::social::RideTarget withCode_;  // the last one, also once it is ridden
   double withCodeAtMs_ = 0;          // since 1970
   std::uint32_t decisions_ = 0;

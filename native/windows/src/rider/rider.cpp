@@ -71,10 +71,7 @@ void Rider::followSession() {
   displayName_.clear();
   if (other && !left.empty() && worker_) worker_->cancelResults();  // what was asked for him
   if (!signedIn_) return;
-  change([&](RiderSettings& settings) {
-    beginWithOwnChoices(settings, user_.id);
-    beginWithRider(settings, user_.id);
-  });
+  change([&](RiderSettings& settings) { beginWithRider(settings, user_.id); });
   readProfile();
 }
 
@@ -147,6 +144,10 @@ void Rider::sendUnsent() {
 
 double Rider::ftpW() const {
   return ftpKnown() ? settings_.ftpW : usualFtpW;
+}
+
+bool Rider::ftpChosen() const {
+  return ftpKnown() && !choosingFtp_ && !mayGiveWay(settings_, ProfileField::ftp, user_.id);
 }
 
 double Rider::kg() const {

@@ -78,8 +78,8 @@ class Rider {
   // --- the numbers: the rider's, else usual ones ---
   double ftpW() const;
   bool ftpKnown() const { return settings_.ftpW > 0; }
-  // Rides are read by the first one once, and each click on the way to it is another.
-  bool ftpChosen() const { return ftpKnown() && !choosingFtp_; }
+  // Rides are read by the first one once: each click on the way to it is another, and so may be the account's.
+  bool ftpChosen() const;
   double kg() const;
   double bicycleKg() const { return settings_.bikeKg; }
   double systemKg() const { return kg() + bicycleKg(); }  // what the physics move

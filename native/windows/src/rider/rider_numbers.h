@@ -27,6 +27,8 @@ void takeProfile(RiderSettings& settings, const std::string& rider, const pv::Js
 
 // What the account has to be told, an empty object when it knows all; and that it has taken it.
 bool hasUnsent(const RiderSettings& settings, const std::string& rider);
+// It was chosen before he signed in, and his account may have another one, which goes before it.
+bool mayGiveWay(const RiderSettings& settings, ProfileField field, const std::string& rider);
 pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider, double nowMs);
 void profileWasTaken(RiderSettings& settings, const std::string& rider, const pv::Json& sent);
 // The rider has changed these in the account itself: what was chosen before holds no more.

@@ -60,7 +60,7 @@ void RoadActions::rename(const std::string& id, const std::string& name) {
   if (!pv::renameRoute(roads_.folder(), id, name))
     return ui_.tell("The new name could not be saved in " + roads_.folder() + ".");
   log_.event("gpx-renamed", pv::Json::object().set("route", id));
-  ui_.post({.kind = Action::Share, .text = "renamed", .text2 = id});
+  ui_.post({.kind = Action::Share, .id = id, .text = "changed"});
   roads_.reload();
 }
 

@@ -56,6 +56,7 @@ void Multiplayer::connect() {
   config.client.room = {serverUrl, context_.world, context_.worldVersion, room_.instance};
   config.client.clientName = std::string("windows-d3d11/") + pv::appVersion;  // as the rooms know it
   config.client.routeM = context_.routeM;
+  config.client.lapM = context_.lapM;
   if (context_.rider)
     config.client.sessionToken = [rider = context_.rider] { return rider->account().cookieHeader(); };
   config.syntheticRiders = syntheticRiders;

@@ -37,6 +37,7 @@ class Multiplayer {
   struct RideContext {
     std::string world, worldVersion;
     float routeM = 0;
+    float lapM = 0;                // 0 on no loop
     bool signedIn = false;         // and online
     const Rider* rider = nullptr;  // the session's thread asks for the token
     bool pumped = false;           // the frames are the clock: for pictures

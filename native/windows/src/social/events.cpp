@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/clock.h"
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"
 #include "social/listed_worlds.h"
@@ -15,21 +16,27 @@
 namespace pvw {
 namespace {
 
-// Who has blocked its rider, or left its group, would ride in their room all the same.
-void leaveClosedRide(SocialHub& hub, const std::vector<SocialEvent>& before) {
+// Who has blocked its rider, or left its group, would ride in their room all the same; and who didn't ride yesterday
+// would be alone in it.
+void leaveClosedRide(SocialHub& hub, const std::vector<SocialEvent>& before, double now) {
   for (const SocialEvent& ride : before) {
-    if (ride.startsAt < serviceClock(hub.state)) continue;  // it may only have left the list
+    const bool started = ride.startsAt < now;
+    if (started && pv::social::mayStillJoin(ride.startsAt, now)) continue;  // it may only have left the list
     if (std::ranges::find(hub.state.events, ride.instance, &SocialEvent::instance) != hub.state.events.end())
       continue;
-    if (hub.choice.end(ride.instance))
+    if (hub.choice.end(ride.instance) && !started)
       hub.ui.tell(ride.title + " is not open to you any more.", Ui::Told::OverSheetsToo);
   }
 }
 
 void fetchEvents(SocialHub& hub) {
   const auto apply = [&hub](const SocialResult& result) {
+    const double now = static_cast<double>(platform::nowMs()) + result.clockBehindMs;
     const auto before = std::exchange(hub.state.events, pv::social::readEvents(result.body));
-    if (result.body["events"].type() == pv::Json::Array) leaveClosedRide(hub, before);
+    std::erase_if(hub.state.events, [now](const SocialEvent& ride) {
+      return !pv::social::mayStillJoin(ride.startsAt, now);  // the service lists those of yesterday, too
+    });
+    if (result.body["events"].type() == pv::Json::Array) leaveClosedRide(hub, before, now);
     hub.state.scheduleGroups = pv::social::readChoices(result.body["schedule"], "");
   };
   hub.fetch(hub.state.eventsFetch, "/events", apply, SocialHub::Place::behind);

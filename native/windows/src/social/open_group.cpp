@@ -2,9 +2,7 @@
 
 #include "platform/clock.h"
 #include "pv/base/number.h"
-#include "pv/route/road_share.h"
 #include "pv/route/route_document.h"
-#include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
 #include "social/listed_worlds.h"
@@ -14,19 +12,6 @@
 #include "ui/ui_numbers.h"
 
 namespace pvw {
-namespace {
-
-// Shared roads in the reader's units. The text that comes with one has the sender's.
-void measureRoads(pv::social::GroupView& view, const pv::Json& answer, bool imperial) {
-  for (std::size_t i = 0; i < view.creations.size(); ++i) {
-    const pv::Json item = answer["creations"].at(i);
-    const double length = pv::finiteNumberOr0(item["distanceM"]);
-    if (view.creations[i].kind == "route" && length > 0)
-      view.creations[i].summary = pv::roadLine(length, pv::finiteNumberOr0(item["ascentM"]), imperial);
-  }
-}
-
-}  // namespace
 
 pv::Json withoutPastRides(const SocialResult& group) {
   const double now = static_cast<double>(platform::nowMs()) + group.clockBehindMs;
@@ -51,7 +36,6 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug) {
   }
   hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&hub, &state](const SocialResult& result) {
     state.open = pv::social::readGroupView(withoutPastRides(result), state.myId);
-    measureRoads(state.open, result.body, hub.rider.imperial());
   });
 }
 
@@ -83,9 +67,10 @@ void showWorlds(SocialHub& hub) {
     if (!item.inCatalogue && listedWorld(hub, item.world)) {
       item.inCatalogue = true;
       item.name = hub.knownRoads.titleOf(item.world, "");
-      item.subtitle = worldLine(hub, item.world);
     }
-    if (item.inCatalogue && item.picture < 0) item.picture = worldPicture(hub, item.world);
+    if (!item.inCatalogue) continue;
+    item.subtitle = worldLine(hub, item.world);  // the rider may switch units
+    if (item.picture < 0) item.picture = worldPicture(hub, item.world);
   }
 }
 

@@ -81,21 +81,6 @@ void follow(SocialHub& hub, const std::string& road) {
   });
 }
 
-// Its world and those it is shared with know it by the service's name.
-void rename(SocialHub& hub, const UiAction& action) {
-  const std::string session = hub.session(), routes = hub.roads.folder();
-  const pv::ShareRecord shared = pv::readShareRecord(routes, action.text2, hub.rider.id());
-  if (session.empty() || shared.shareId.empty() || !shared.sharedBy.empty()) return;
-  hub.post([&hub, session, path = idPath("/creations/", shared.shareId),
-            road = pv::roadCreation(pv::loadRouteSummary(routes, action.text2), hub.rider.imperial())](
-               SocialClient& client) -> SocialContinuation {
-    // One that was withdrawn elsewhere isn't shared again.
-    if (!client.requestJson("GET", path, {}, session).ok()) return [](Ui&) {};
-    client.requestJson("PUT", path, road, session);
-    return [&hub](Ui&) { hub.refresh({SocialList::Creations}); };
-  });
-}
-
 // --- the sheet that orders a world ---
 
 struct BuilderAnswer {
@@ -302,7 +287,6 @@ std::vector<SocialClick> clicks() {
   return {
       {Action::Share, "road-shown",
        [](SocialHub& hub, const UiAction& action) { follow(hub, action.text2); }},
-      {Action::Share, "renamed", rename},
       {Action::Share, "who-edits",
        [](SocialHub& hub, const UiAction& action) { askWhoEdits(hub, action.text2); }},
       {Action::Share, "build-open", open},

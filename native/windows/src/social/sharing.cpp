@@ -81,24 +81,18 @@ void openShare(SocialHub& hub, const UiAction& action) {
 // Makes the thing known to the service and answers its id there.
 using Publish = std::function<SharedRoad(SocialClient& client, const std::string& session)>;
 
-Publish publishTraining(const std::string& id, const std::string& title, const pv::Json& document) {
-  std::string summary;
-  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes))
-    summary = pv::workoutSummary(workout->durationText(), workout->intensity());
-  else if (const auto plan = pv::Program::fromJson(document, platform::randomBytes))
-    summary = pv::programSummary(static_cast<std::int32_t>(plan->entries.size()), (plan->lastDay() + 6) / 7);
-  return
-      [id, body = pv::shareBody(title, summary, document)](SocialClient& client, const std::string& session) {
-        const SocialResult sent = client.requestJson("PUT", idPath("/creations/", id), body, session);
-        return sent.ok() ? SharedRoad{id, ""} : SharedRoad{"", sent.message};
-      };
+Publish publishTraining(const std::string& id, const pv::Json& document) {
+  return [id, body = trainingCreation(document)](SocialClient& client, const std::string& session) {
+    const SocialResult sent = client.requestJson("PUT", idPath("/creations/", id), body, session);
+    return sent.ok() ? SharedRoad{id, ""} : SharedRoad{"", sent.message};
+  };
 }
 
 // Empty when it cannot be shared; the draft's message then says why.
 Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
   if (draft.kind != "route") {
     const pv::Json document = pv::isShareId(draft.id) ? hub.workouts.documentOf(draft.id) : pv::Json();
-    if (document) return publishTraining(draft.id, draft.title, document);
+    if (document) return publishTraining(draft.id, document);
     draft.message = "Only your own workouts and plans can be shared.";
     return {};
   }
@@ -261,25 +255,13 @@ void removeItem(SocialHub& hub, const UiAction&) {
   });
 }
 
-// Groups have the rider's workout or plan itself, not a copy of the day on which it was shared.
-void sendChange(SocialHub& hub, const UiAction& action) {
-  const std::string session = hub.session();
-  const pv::Json document = pv::isShareId(action.id) ? hub.workouts.documentOf(action.id) : pv::Json();
-  if (session.empty() || !hub.reachable() || !document) return;
-  hub.post([&hub, session, id = action.id,
-            publish = publishTraining(action.id, pv::jsonStringOr(document["title"], ""), document)](
-               SocialClient& client) -> SocialContinuation {
-    const pv::Json own = client.requestJson("GET", "/creations", {}, session).body["creations"];
-    const auto isIt = [&](const pv::Json& item) { return pv::jsonStringOr(item["id"], "") == id; };
-    if (std::ranges::none_of(own.items(), isIt)) return [](Ui&) {};  // it was never shared
-    publish(client, session);
-    return [&hub](Ui&) { hub.refresh({SocialList::Creations}); };
-  });
-}
-
 // Deleted on this PC.
 void withdraw(SocialHub& hub, const UiAction& action) {
-  hub.withdrawals.add(action.id, action.text2);
+  hub.shareChanges.withdrawn(action.id, action.text2);
+}
+// Groups have the rider's road, workout or plan itself, not a copy of the day on which it was shared.
+void change(SocialHub& hub, const UiAction& action) {
+  hub.shareChanges.changed(action.id);
 }
 
 template <void (*act)(SocialHub& hub, const UiAction& action)>
@@ -296,7 +278,7 @@ std::vector<SocialClick> clicks() {
       {Action::Share, "shared-keep", logged<keepItem>},
       {Action::Share, "shared-remove", logged<removeItem>},
       {Action::Share, "withdraw", withdraw},
-      {Action::Share, "changed", sendChange},
+      {Action::Share, "changed", change},
   };
 }
 
@@ -306,6 +288,15 @@ void forget(SocialHub& hub) {
 }
 
 }  // namespace
+
+pv::Json trainingCreation(const pv::Json& document) {
+  std::string summary;
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes))
+    summary = pv::workoutSummary(workout->durationText(), workout->intensity());
+  else if (const auto plan = pv::Program::fromJson(document, platform::randomBytes))
+    summary = pv::programSummary(static_cast<std::int32_t>(plan->entries.size()), (plan->lastDay() + 6) / 7);
+  return pv::shareBody(pv::jsonStringOr(document["title"], ""), summary, document);
+}
 
 SocialArea sharingArea() {
   return {.list = SocialList::Creations, .forget = forget, .clicks = clicks()};

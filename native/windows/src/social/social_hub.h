@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "social/social_state.h"
-#include "social/withdrawals.h"
+#include "social/share_changes.h"
 #include "toolbox/due.h"
 #include "toolbox/jobs.h"
 #include "toolbox/social_client.h"
@@ -71,7 +71,7 @@ class SocialHub {
   Ui& ui;
 
   SocialState state;
-  Withdrawals withdrawals{roads};
+  ShareChanges shareChanges{roads};
 
   void start(const Setup& setup);                 // a second call does nothing
   void showWebPages(const std::string& webBase);  // those about rules and help

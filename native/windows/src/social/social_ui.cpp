@@ -30,7 +30,7 @@ void SocialUi::followAnswer(Ui& ui) {
   if (state != Outcome::Done) return;
   ui.popSheet();
   ui.openSheet(next);
-  if (!text.empty() && !topSheetOf(ui).ofCommunity) ui.tell(text);
+  if (!text.empty() && !topSheetOf(ui).ofCommunity) ui.tell(text, Ui::Told::OverSheetsToo);
 }
 
 bool closesDialog(const Ui& ui, RequestNumber request) {

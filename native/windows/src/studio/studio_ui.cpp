@@ -19,5 +19,8 @@ bool editorOwnsPoint(const Ui& ui, float x, float y) {
 bool landOwnsPoint(const Ui& ui, float x, float y) {
   return ownedByView(ui, Page::Land, ui.impl->state<TileUi>().interfaceAreas, x, y);
 }
+bool isForView(Ui& ui) {
+  return ui.impl->takesPress() && ui.impl->isFor("");
+}
 
 }  // namespace pvw

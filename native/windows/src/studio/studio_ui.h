@@ -32,5 +32,7 @@ struct EditorUi {
 // Whether the 3D view behind the page gets the pointer there.
 bool editorOwnsPoint(const Ui& ui, float x, float y);
 bool landOwnsPoint(const Ui& ui, float x, float y);
+// Notes a press on it. False for the second one of a double click whose first one hit what lay there before.
+bool isForView(Ui& ui);
 
 }  // namespace pvw

@@ -72,7 +72,7 @@ bool TileStudioSession::takes(const platform::WindowEvent& event) {
       return false;
     case Kind::ButtonDown:
       if (!landOwnsPoint(ui_, event.x, event.y)) return false;
-      editor.mouseDown(button, event.x, event.y, event.shift);
+      if (event.button != 0 || isForView(ui_)) editor.mouseDown(button, event.x, event.y, event.shift);
       return true;
     case Kind::ButtonUp:
       if (!editor.pressed()) return false;

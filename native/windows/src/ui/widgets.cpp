@@ -191,7 +191,7 @@ SliderResult Ui::Impl::slider(int id, double* value, double min, double max, con
   const float s = scale;
   const UiRect reach{track.x - 10 * s, track.y - 14 * s, track.w + 20 * s, track.h + 28 * s};
   const bool taken = interactive && pointerPressed && sliderHeld < 0 && contains(reach, pressX, pressY) &&
-                     (!hitArea || contains(*hitArea, pressX, pressY));
+                     (!hitArea || contains(*hitArea, pressX, pressY)) && isFor(std::to_string(id));
   if (taken) sliderHeld = id;
 
   SliderResult result = SliderResult::None;

@@ -17,6 +17,7 @@ struct ClientConfig {
   RoomAddress room;
   std::string clientName;
   float routeM = 0;
+  float lapM = 0;                             // of a loop, whose road goes on at its start
   std::function<std::string()> sessionToken;  // of the signed-in account; "" when signed out. May be empty
   HeaderList extraHeaders;
 };

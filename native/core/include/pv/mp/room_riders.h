@@ -37,7 +37,7 @@ class RoomRiders {
   // rider has the same id in the next one.
   void sample(double now, float dt, std::vector<Rider>& riders);
   // Everybody who was heard of lately, the nearest first.
-  std::vector<NearRider> nearTo(float userDistance, double now) const;
+  std::vector<NearRider> nearTo(float userDistance, float lapM, double now) const;  // lapM: 0 on no loop
 
  private:
   struct Entry {

@@ -63,6 +63,7 @@ struct GroupMember {
 struct GroupCreation {
   std::string id, kind, title, by, ref, summary;
   bool mine = false;
+  double distanceM = 0, ascentM = 0;  // of a road; its summary has them in the sender's units
 };
 
 // The page of one group.

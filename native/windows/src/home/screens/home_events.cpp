@@ -62,13 +62,15 @@ Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card
   return drawWayIn(column, event, buttonOf(card, column.impl.scale), Align::Left);
 }
 
-// Who comes back from a race finds his result where the race stood.
+// Who comes back from a race finds his result where the race stood. An earlier one makes room for what comes.
 std::vector<UpcomingItem> shownItems(const SocialState& state) {
-  const double now = serviceClock(state);
   std::vector<UpcomingItem> items = upcoming(state);
+  std::erase_if(items, [](const UpcomingItem& item) { return item.race && item.race->result; });
+  const ListedRace* last = nullptr;
   for (const ListedRace& race : state.races.list)
-    if (race.result && race.entriesCloseAt < now && !isPast(race, now))
-      items.insert(items.begin(), {.race = &race});
+    if (race.result && !isPast(race, serviceClock(state)) && (!last || race.startsAt > last->startsAt))
+      last = &race;
+  if (last) items.insert(items.begin(), {.race = last});
   return items;
 }
 

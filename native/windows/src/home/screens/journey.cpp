@@ -196,7 +196,8 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
         std::clamp<std::int64_t>(next, 0, static_cast<std::int64_t>(stages.size()) - 1));
     return true;
   }
-  if (!stage.ridable || !impl.clicked(card)) return true;
+  // Behind the last arrow lies the card: who leafs fast means no page.
+  if (!stage.ridable || !impl.clicked(card) || !impl.isFor("")) return true;
   page.openDetails(stage);
   return false;
 }

@@ -14,6 +14,7 @@
 #include "rooms/screens/riding.h"
 #include "social/creations_view.h"
 #include "studio/screens/studio_screens.h"
+#include "ui/kit/lists.h"
 #include "ui/kit/tall_page.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_numbers.h"
@@ -107,8 +108,10 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
     if (impl.button("Share with a group", more, ButtonStyle::Secondary)) click = PanelClick::Share;
     more.y += 64 * s;
   }
-  if (world.label && impl.button("World", more, ButtonStyle::Row,
-                                 {.detail = world.label->text, .enabled = world.label->active}))
+  more.h = 58 * s;
+  if (world.label && !world.label->active)
+    twoLineTexts(impl, more, "World", world.label->text);
+  else if (world.label && twoLineButton(impl, more, "World", world.label->text))
     click = PanelClick::World;
   impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + height - 52 * s,
              {.size = 15 * s, .maxWidth = room}, faded(ink, 0.5f), Align::Centre);

@@ -113,7 +113,9 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       footer(impl, dialog.panel,
              {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
   if (clicked == 1) return ui.popSheet();
-  if (clicked == 0) forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
+  if (clicked != 0) return;
+  forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
+  impl.forgetPress();  // a double click sends one e-mail
 }
 
 // However a sheet was left, its password is gone. Names and addresses are once somebody is signed in: the next one who

@@ -106,6 +106,7 @@ void duplicate(KitPanel& panel, const KitDesign& design) {
   KitDesign copy = design;
   copy.name = nameOfCopy(design, false);
   keepAsNewDesign(panel, std::move(copy));
+  panel.impl.forgetPress();  // a double click makes one copy
 }
 
 void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const StoredDesign& own,
@@ -210,6 +211,7 @@ void drawDesignsPanel(KitPanel& panel, const pv::apparel::KitDesigns& store) {
   copy.name = nameOfCopy(copy, preset);
   keepAsNewDesign(panel, std::move(copy));
   panel.kit.tab = KitTab::Colours;
+  panel.impl.resetFocus();  // other controls lie there now
 }
 
 }  // namespace pvw

@@ -51,10 +51,16 @@ struct RoadPlace {
   float distance = 0;
 };
 
+// Metres of a loop, whose road goes on at its start; 0 for other roads.
+float lapOf(const pv::Ride& ride, const pv::RouteLine& route) {
+  return route.closes() && !ride.nextRoute && !ride.previousRoute ? route.length() : 0;
+}
+
 // Beyond a joint riders are on the next road, or on the one that was left.
 RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
   constexpr float beside = 30;  // metres: who stands at an end is a little off it
   const float end = route.length(), at = rider.distance;
+  if (const float lap = lapOf(ride, route); lap > 0) return {&route, at - lap * std::floor(at / lap)};
   if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
   if (at < 0 && ride.previousRoute)
     return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
@@ -163,9 +169,15 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
   frame_++;
-  std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
-  pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
-                      static_cast<float>(ride.distanceM), riders, placements, lodBias, heading);
+  const float user = static_cast<float>(ride.distanceM), lap = lapOf(ride, route);
+  std::erase_if(riders, [&](const pv::mp::Rider& rider) {
+    const bool stoppedBehindFinish = ridesWithUser(rider) && rider.distance > lap && rider.speed < 1;
+    return lap > 0 ? stoppedBehindFinish : !placeOf(rider, ride, route).road;
+  });
+  if (lap > 0)  // who has begun the next one is ahead
+    for (pv::mp::Rider& rider : riders) rider.distance -= lap * std::round((rider.distance - user) / lap);
+  pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr}, user, riders, placements,
+                      lodBias, heading);
   spread(ride, company, model, ride.paused || ride.hold ? 0 : dt);
 
   const auto joints = static_cast<std::size_t>(model.paletteSize);
@@ -203,7 +215,14 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.heightGrid = stage.importedRoute;
     input.scale = size;
     input.lateralSpeed = rider.lateralSpeed;
-    const pv::RiderFrame frame = move(moving, model.rigMap, *road, input);
+    pv::RiderFrame frame = move(moving, model.rigMap, *road, input);
+    const float end = road->length(), over = rider.distance + moving.place.ahead - end;
+    if (road == &route && lap <= 0 && over > 0) {  // the land has some more road than the ride
+      const pv::float3 way = pv::levelDirection(road->pointAt(end - 10), road->pointAt(end)) * over;
+      frame.world[12] += way.x;
+      frame.world[13] += stage.importedRoute ? 0 : moving.grade * over;  // there it is level
+      frame.world[14] += way.z;
+    }
     placement.world = frame.world;
     if (placement.poseLod > 0)
       model.remotePosePalette(frame.crankAngle, frame.posture, placement.poseLod, frame.world, palette);

@@ -38,12 +38,11 @@ void beginRecord(App& app) {
 // The same ride goes on, or a finish lies between the two roads.
 void changeRecord(App& app, NextStage& next, NextRide ride, double leftM) {
   next.road.journey = app.journeys.placeOf(next.worldId);
-  if (ride == NextRide::same) {
-    if (app.road.stagesLeft() + 1 == app.road.stages().size()) ++app.rideState.laps;  // round a course
+  const bool roundCourse = app.road.stagesLeft() + 1 == app.road.stages().size();
+  app.rideState.laps = app.road.onCourse() ? app.rideState.laps + (roundCourse ? 1 : 0) : 0;
+  if (ride == NextRide::same)
     return app.rideSession.rideOn(std::move(next.road), app.stage->venue.laps, app.rideState);
-  }
   app.rideState.distanceM = std::max(app.rideState.distanceM - leftM, 0.0);
-  app.rideState.laps = app.road.onCourse() ? app.rideState.laps + 1 : 0;
   app.rideSession.beginBehindFinish(std::move(next.road), app.stage->venue.laps, app.rideState);
 }
 

@@ -122,7 +122,7 @@ bool editorTakes(App& app, const platform::WindowEvent& event) {
       return onPage(app) && hand.keyDown({event.key, event.repeat, event.shift, event.control});
     case Kind::ButtonDown:
       if (!editorOwnsPoint(app.ui, event.x, event.y)) return false;
-      hand.mouseDown(event.button, event.x, event.y);
+      if (event.button != 0 || isForView(app.ui)) hand.mouseDown(event.button, event.x, event.y);
       return true;
     case Kind::PointerMove:
       hand.mouseMove(event.x, event.y);

@@ -69,6 +69,7 @@ void beginCompany(App& app, CompanyClock clock) {
   context.world = app.road.world();
   context.worldVersion = stage.worldVersion;
   context.routeM = stage.roadLine.length();
+  context.lapM = stage.roadLine.closes() ? context.routeM : 0;
   context.pumped = clock == CompanyClock::pumped;
   context.signedIn = app.rider.signedIn() && !app.options.offline;
   context.rider = context.signedIn ? &app.rider : nullptr;

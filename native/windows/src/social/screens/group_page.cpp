@@ -4,6 +4,7 @@
 
 #include "pv/base/dates.h"
 #include "pv/base/text.h"
+#include "pv/route/road_share.h"
 #include "pv/social/ride_room.h"
 #include "rider/sign_in.h"
 #include "social/screens/event_card.h"
@@ -13,6 +14,7 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {
@@ -244,7 +246,9 @@ void drawCreation(PageColumn& column, const SocialState& state, const pv::social
   impl.label(item.title, row.x + 20 * s, row.y + 7 * s, {.size = 17 * s, .weight = 600, .maxWidth = room},
              ink);
   const std::string from = "from " + (item.by.empty() ? "a rider" : item.by);
-  impl.label(joinDots({kind, item.summary, from}, "  ·  "), row.x + 20 * s, row.y + 31 * s,
+  const std::string about =
+      item.distanceM > 0 ? pv::roadLine(item.distanceM, item.ascentM, column.frame.imperial) : item.summary;
+  impl.label(joinDots({kind, about, from}, "  ·  "), row.x + 20 * s, row.y + 31 * s,
              {.size = 14 * s, .maxWidth = room}, faded(ink, 0.65f));
   if (ui.hasSheet(Sheet::SharedItem))
     impl.drawMiddle(impl.text("Open  ›", {.size = 15 * s, .weight = 600}), row.x + row.w - 20 * s,

@@ -125,7 +125,7 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += 80 * s;
   section("STARTS");
   chooseStart(impl, form.start, {x, y, w, 50 * s});
-  const bool past = form.start.past();
+  const bool past = form.start.ms() <= serviceClock(state);
   impl.label(form.start.text(), x + w / 2, y + 62 * s, {.size = 20 * s, .weight = 600, .maxWidth = w},
              past ? accent : secondaryText, Align::Centre);
   if (past)

@@ -134,7 +134,7 @@ void drawAdjustPanel(const EditorPage& page) {
   impl.fillRoundRect(row, row.h / 2, danger);
   impl.drawMiddle(impl.text("Delete", {.size = page.units(15.5f), .weight = 600}), row.x + row.w / 2,
                   row.y + row.h / 2, ink, Align::Centre);
-  if (impl.clicked(row)) page.ask("delete");
+  if (impl.clicked(row) && impl.isFor("Delete")) page.ask("delete");
 }
 
 }  // namespace pvw

@@ -37,7 +37,7 @@ bool landPill(Ui::Impl& impl, std::string_view label, const UiRect& rect, const 
       impl.text(label, {.size = look.size * s, .weight = 600, .maxWidth = rect.w - 12 * s});
   impl.drawMiddle(text, rect.x + rect.w / 2, rect.y + rect.h / 2,
                   look.selected ? inkOnAccent : faded(ink, look.enabled ? 1 : 0.38f), Align::Centre);
-  return look.enabled && impl.clicked(rect);
+  return impl.interact(rect, false, look.enabled).clicked && impl.isFor(label);
 }
 
 int landPills(Ui::Impl& impl, std::span<const std::string_view> labels, int chosen, const UiRect& row,

@@ -159,8 +159,10 @@ void drawLandButtons(const StudioHome& home, Buttons buttons, float width, std::
   if (buttons.wide("Continue", ButtonStyle::Primary, 56)) home.land("open", home.first->id);
   const int clicked = buttons.pair("New world", home.ui.hasSheet(Sheet::WorldEditor) ? "Open a world" : "");
   if (clicked >= 0) home.ui.openSheet(clicked == 0 ? Sheet::NewWorld : Sheet::WorldEditor);
-  if (buttons.wide("Duplicate " + home.first->name, ButtonStyle::Secondary, 42))
+  if (buttons.wide("Duplicate " + home.first->name, ButtonStyle::Secondary, 42)) {
     home.land("duplicate", home.first->id);
+    home.impl.forgetPress();  // a double click makes one copy
+  }
 
   const float s = home.impl.scale;
   for (std::size_t i = 1; i <= rows; ++i) {

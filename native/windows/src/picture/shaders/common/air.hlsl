@@ -46,9 +46,10 @@ float3 eveningAir(float3 dir) { return lerp(float3(0.52, 0.54, 0.92), eveningHor
 // By night the air glows along the horizon, and hills and crowns stand before it. up: 0 there, 1 overhead.
 float3 nightAir(float3 c, float up) {
   float3 tint = lerp(float3(0.48, 1.0, 1.9), float3(0.28, 0.84, 2.8), up);
-  // Twilight glows by itself: with more it would be brighter than the evening before it.
-  float dark = f.n.on.y * f.n.on.y, deep = saturate((-0.18 - f.n.sun.y) / 0.13);
-  float more = lerp(1, lerp(1.4, 60, (1 - up) * (1 - up)), deep * (2 - deep));
+  // Twilight glows by itself. The night's glow comes as that fades, in two steps as it does, or the sky would light up again.
+  float2 deep = saturate((-f.n.sun.y - float2(0.16, 0.2)) / float2(0.042, 0.105));
+  deep *= deep * deep;
+  float dark = f.n.on.y * f.n.on.y, more = lerp(1, lerp(1.4, 60, (1 - up) * (1 - up)), lerp(0.08 * deep.x, 1, deep.y));
   return lerp(c, luminance(c) * tint * more, dark);
 }
 
