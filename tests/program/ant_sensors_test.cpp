@@ -9,6 +9,10 @@
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/text.h"
+#include "pv/ride/ride.h"
+#include "pv/route/route_line.h"
+#include "ride/hud_model.h"
+#include "ride/ride_session.h"
 #include "support.h"
 #include "wait.h"
 
@@ -156,6 +160,35 @@ TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
   sensors->start(home.path());
   EXPECT_TRUE(within([&] { return sensors->update(), use(ant) != "not listed"; }));
   EXPECT_FALSE(sensors->hasTrainer()) << "nobody can hear it without the stick";
+  unsetenv("PELVANTIR_RADIO");
+  unsetenv("PELVANTIR_ANT_PORT");
+}
+
+// "Connect a trainer", the rider read, as if he had none.
+TEST(ant_sensors, aRideWaitsForAStickThatWasUnplugged) {
+  const support::TemporaryHome home;
+  Stick stick(home, "trainer:4321");
+  setenv("PELVANTIR_RADIO", "strap", 1);
+  pvw::TrainerAndSensors sensors;
+  sensors.use("ant:17:4321");
+  sensors.start(home.path());
+  pvw::RideSession session;
+  session.sensors = &sensors;
+  pv::Ride ride;
+  ride.paused = true;
+  pvw::HudModel model;
+  const auto comesTo = [&](pv::PowerFrom from, const std::string& awaited) {
+    return within([&] {
+      sensors.update();
+      session.readSensors(ride, {}, {});
+      model.fill(session, ride, {});
+      return model.hud.power.from == from && model.hud.power.awaited == awaited;
+    });
+  };
+  EXPECT_TRUE(comesTo(pv::PowerFrom::trainer, ""));
+  stick.unplug();
+  EXPECT_TRUE(within([&] { return sensors.update(), !sensors.awaitedPower(); }));
+  EXPECT_TRUE(comesTo(pv::PowerFrom::lost, "Smart trainer (FE-C) 4321")) << model.hud.power.awaited;
   unsetenv("PELVANTIR_RADIO");
   unsetenv("PELVANTIR_ANT_PORT");
 }

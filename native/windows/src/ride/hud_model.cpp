@@ -10,10 +10,20 @@
 namespace pvw {
 namespace {
 
+// What fell silent in this ride comes back by itself, also when its ANT+ stick was unplugged.
+const DeviceView* silentPower(const std::vector<DeviceView>& devices) {
+  const auto silent = std::ranges::find_if(devices, [](const DeviceView& device) {
+    return device.wanted && device.status == LinkStatus::lost && givesPower(device);
+  });
+  return silent == devices.end() ? nullptr : &*silent;
+}
+
 HudPower powerView(const RideSession& session, const pv::Ride& ride, double shownW) {
   HudPower view = {.watts = shownW, .from = session.input().powerFrom(), .simulated = ride.powerW};
-  const DeviceView* awaited = session.sensors ? session.sensors->awaitedPower() : nullptr;
-  if (!pv::isMissing(view.from) || !awaited) return view;
+  if (!pv::isMissing(view.from) || !session.sensors) return view;
+  const DeviceView* awaited = session.sensors->awaitedPower();
+  if (!awaited && view.from == pv::PowerFrom::lost) awaited = silentPower(session.sensors->devices());
+  if (!awaited) return view;
   view.awaited = nameOf(*awaited);
   view.awaitedIsTrainer = isTrainer(*awaited);
   if (!isAntId(awaited->id)) view.problem = session.sensors->bluetoothProblem();
