@@ -176,6 +176,14 @@ TEST_F(world_editor, whatStandsBeforeATreeCanBeClicked) {
   EXPECT_EQ(view.selected, placed[0]);
   click(*editor, 640, 395);
   EXPECT_EQ(view.selected, placed[1]);
+
+  drag(*editor, {100, 100}, 0, 400);                     // to look from above
+  ask(*editor, {.text = "select", .text2 = placed[0]});  // and goes there
+  editor->hand.wheel(6);
+  click(*editor, 660, 600);
+  EXPECT_EQ(view.selected, placed[0]) << "by the side of its crown that is nearer than the eye";
+  click(*editor, 660, 470);
+  EXPECT_EQ(view.selected, placed[1]);
 }
 
 TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {

@@ -106,8 +106,11 @@ const EditorInstance* pickInstance(const std::vector<EditorInstance>& instances,
         !span.cut(from.y, direction.y, at.y, at.y + h) || !span.cut(from.z, direction.z, at.z - w, at.z + w))
       continue;
     // To the middle, where a tree is drawn: what stands before it, under its crown, isn't hidden.
-    const float away = (at.x - from.x) * direction.x + (at.z - from.z) * direction.z;
-    if (away < 0 || away >= nearest) continue;
+    float away = (at.x - from.x) * direction.x + (at.z - from.z) * direction.z;
+    if (away < 0 && span.from == 0) continue;  // behind an eye that is in its crown
+    // Seen from above, the middle may lie behind the eye too: such a one comes after all others.
+    if (away < 0) away = 1e5f + span.from;
+    if (away >= nearest) continue;
     nearest = away;
     picked = &instance;
   }
