@@ -164,33 +164,55 @@ TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
   unsetenv("PELVANTIR_ANT_PORT");
 }
 
-// "Connect a trainer", the rider read, as if he had none.
-TEST(ant_sensors, aRideWaitsForAStickThatWasUnplugged) {
-  const support::TemporaryHome home;
-  Stick stick(home, "trainer:4321");
-  setenv("PELVANTIR_RADIO", "strap", 1);
-  pvw::TrainerAndSensors sensors;
-  sensors.use("ant:17:4321");
-  sensors.start(home.path());
-  pvw::RideSession session;
-  session.sensors = &sensors;
-  pv::Ride ride;
-  ride.paused = true;
-  pvw::HudModel model;
-  const auto comesTo = [&](pv::PowerFrom from, const std::string& awaited) {
+struct RideWithSensors {
+  RideWithSensors(const support::TemporaryHome& home, const char* radio) {
+    setenv("PELVANTIR_RADIO", radio, 1);
+    sensors.use("ant:17:4321");
+    sensors.start(home.path());
+    session.sensors = &sensors;
+    ride.paused = true;
+  }
+  ~RideWithSensors() { unsetenv("PELVANTIR_RADIO"); }
+
+  bool comesTo(pv::PowerFrom from, const std::string& awaited) {
     return within([&] {
       sensors.update();
       session.readSensors(ride, {}, {});
       model.fill(session, ride, {});
       return model.hud.power.from == from && model.hud.power.awaited == awaited;
     });
-  };
-  EXPECT_TRUE(comesTo(pv::PowerFrom::trainer, ""));
+  }
+
+  pvw::TrainerAndSensors sensors;
+  pvw::RideSession session;
+  pv::Ride ride;
+  pvw::HudModel model;
+};
+
+// "Connect a trainer", the rider read, as if he had none.
+TEST(ant_sensors, aRideWaitsForAStickThatWasUnplugged) {
+  const support::TemporaryHome home;
+  Stick stick(home, "trainer:4321");
+  RideWithSensors riding(home, "strap");
+  EXPECT_TRUE(riding.comesTo(pv::PowerFrom::trainer, ""));
   stick.unplug();
-  EXPECT_TRUE(within([&] { return sensors.update(), !sensors.awaitedPower(); }));
-  EXPECT_TRUE(comesTo(pv::PowerFrom::lost, "Smart trainer (FE-C) 4321")) << model.hud.power.awaited;
-  unsetenv("PELVANTIR_RADIO");
+  EXPECT_TRUE(within([&] { return riding.sensors.update(), !riding.sensors.awaitedPower(); }));
+  EXPECT_TRUE(riding.comesTo(pv::PowerFrom::lost, "Smart trainer (FE-C) 4321"))
+      << riding.model.hud.power.awaited;
   unsetenv("PELVANTIR_ANT_PORT");
+}
+
+// "Pelvantir is trying to reconnect it", read who had just forgotten his trainer, and had another one years ago.
+TEST(ant_sensors, aRideDoesNotWaitForWhatItNeverHeard) {
+  const support::TemporaryHome home;
+  RideWithSensors riding(home, "trainer:200");
+  riding.sensors.search();
+  EXPECT_TRUE(within([&] { return riding.sensors.update(), riding.sensors.devices().size() == 2; }));
+  const std::string trainer = riding.sensors.devices().front().id;
+  riding.sensors.use(trainer);
+  EXPECT_TRUE(riding.comesTo(pv::PowerFrom::trainer, ""));
+  riding.sensors.forget(trainer);
+  EXPECT_TRUE(riding.comesTo(pv::PowerFrom::lost, "")) << riding.model.hud.power.awaited;
 }
 
 }  // namespace

@@ -61,10 +61,10 @@ std::string signatureOf(const std::vector<antusb::StickInfo>& sticks) {
   return signature;
 }
 
-LinkStatus statusOf(const pv::ant::DeviceManager::Device& device, bool stickOpen, double now) {
+LinkStatus statusOf(const pv::ant::DeviceManager::Device& device, double now) {
   if (!device.connected) return LinkStatus::found;
   if (device.seen && now - device.lastSeen <= freshSeconds) return LinkStatus::connected;
-  return device.lastSeen > -1e8 || !stickOpen ? LinkStatus::lost : LinkStatus::connecting;
+  return device.lastSeen > -1e8 ? LinkStatus::lost : LinkStatus::connecting;
 }
 
 std::string liveLine(const pv::ant::DeviceManager::Device& device, double now) {
@@ -368,7 +368,7 @@ std::vector<DeviceView> AntSensors::devices() const {
     row.id = id;
     row.name = std::string(pv::ant::deviceName(device.type)) + " " + std::to_string(device.number);
     row.kinds = std::string("ANT+ · ") + pv::ant::deviceMeasures(device.type);
-    row.status = statusOf(device, impl_->stickOpen, now);
+    row.status = statusOf(device, now);
     if (row.status == LinkStatus::connected) row.control = liveLine(device, now);
     row.wanted = device.connected;
     row.reachable = impl_->stickOpen;
