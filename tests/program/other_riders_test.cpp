@@ -1,5 +1,6 @@
 #include "picture/riders/other_riders.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "picture/riders/own_rider.h"
@@ -99,6 +100,34 @@ TEST(other_riders, onALoopTheyRideOnBehindTheFinish) {
       EXPECT_NEAR(placement.world[12], 60, 5) << userM;
       EXPECT_NEAR(placement.gap, userM > 60 ? 80 : 40, 1);
     }
+  }
+}
+
+// There and back on one road, which is a loop too: nobody came towards the user any more.
+TEST(other_riders, whoComesBackIsSeen) {
+  pv::SceneData stage;
+  for (int m = 0; m <= 8000; m += 10)
+    stage.roadLine.positions.push_back({static_cast<float>(std::min(m, 8000 - m)), 0, 0});
+  stage.roadLine.measure();
+  stage.roadLine.sourceSpacing = 10;
+  stage.roadLine.sourceLength = 8000;
+  stage.physicalRoad =
+      pv::RoadTraversals{.segments = {{0, 4000}},
+                         .traversals = {{0, 1, 0, 4000, 0, 4000, true}, {0, -1, 4000, 0, 4000, 8000, false}},
+                         .totalDistance = 8000,
+                         .turnarounds = {4000}};
+  pv::RiderModel model;
+  for (const float user : {1000.0f, 7000.0f, 7990.0f}) {
+    const std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = 8010 - user, .speed = 8},
+                                               {.id = 2, .distance = 3000, .speed = 8}};
+    pv::Ride ride;
+    ride.distanceM = user;
+    pvw::OtherRiders others;
+    others.step(model, stage,
+                {ride, {}, {riders, {}, nullptr, 0, nullptr}, 1 / 60.0, 0, pvw::pictureSwitches({})});
+    ASSERT_EQ(others.placements.size(), 1u) << user;
+    EXPECT_EQ(others.riders[0].id, 1);
+    EXPECT_EQ(others.placements[0].poseLod, 0) << user;
   }
 }
 

@@ -1,4 +1,5 @@
 #include <ctime>
+#include <utility>
 
 #include "communities.h"
 #include "platform/clock_by_hand.h"
@@ -168,9 +169,18 @@ TEST(social_screens, whatIsScheduledForAGroupStaysForIt) {
   scene.hub.state.scheduleGroups = {{"g-1", "Hill club"}, {"g-2", "Family"}};
   pvw::openScheduleRide(scene.ui, pvw::RideAudience::Chosen);
   scene.draw();
-  scene.key(platform::keyEnter);  // "‹", from everyone to the last one
-  scene.draw();
+  const auto back = [&] {  // "‹", in a circle
+    scene.ui.impl->sincePress = 1;
+    scene.key(platform::keyEnter);
+    scene.draw();
+  };
+  back();
   ASSERT_TRUE(scene.canvas.shows("Family")) << scene.canvas.texts();
+  const auto groups = std::exchange(scene.hub.state.scheduleGroups, {});
+  back();
+  EXPECT_TRUE(scene.canvas.shows("Everyone")) << "who is in no group any more can still choose";
+  scene.hub.state.scheduleGroups = groups;
+  back();
   scene.hub.state.scheduleGroups.erase(scene.hub.state.scheduleGroups.begin());
   scene.draw();
   EXPECT_TRUE(scene.canvas.shows("Family")) << scene.canvas.texts();

@@ -38,9 +38,14 @@ RiderPlacement placeRider(const RouteLine& route, const Rider& rider, float3 fal
 }  // namespace
 
 float courseGap(const Course& course, float a, float b) {
-  if (!course.traversals || course.route.sourceSpacing <= 0) return std::abs(a - b);
-  return static_cast<float>(
-      course.traversals->nearestPass(course.route.sourceDistance(a), course.route.sourceDistance(b)));
+  const RouteLine& route = course.route;
+  if (!course.traversals || route.sourceSpacing <= 0) return std::abs(a - b);
+  // Beyond its ends a loop goes on at the other one: there, too, the same road may be ridden both ways.
+  const int laps = a < 0 ? -1 : a > route.length() ? 1 : 0;
+  const double place = route.sourceDistance(a - static_cast<float>(laps) * route.length());
+  const double to = route.sourceDistance(b);
+  return static_cast<float>(std::min(course.traversals->nearestPass(place, to),
+                                     course.traversals->nearestPass(place, to - laps * route.sourceLength)));
 }
 
 void placeRiders(const Course& course, float userDistance, std::vector<Rider>& riders,

@@ -36,14 +36,14 @@ void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::s
 template <typename Group>
 void chooseGroup(Ui::Impl& impl, const UiRect& row, const std::vector<Group>& groups, std::string& id) {
   const auto chosen = std::ranges::find(groups, id, &Group::id);
-  const std::size_t before =
-      chosen == groups.end() ? 0 : static_cast<std::size_t>(chosen - groups.begin()) + 1;
+  const bool gone = !id.empty() && chosen == groups.end();  // it stands behind the others
+  const std::size_t before = id.empty() ? 0 : static_cast<std::size_t>(chosen - groups.begin()) + 1;
   std::size_t place = before;
   chooseOne(impl, row,
-            id.empty()    ? "Everyone"
-            : before == 0 ? "This group"
-                          : chosen->name,
-            place, groups.size() + 1);
+            id.empty() ? "Everyone"
+            : gone     ? "This group"
+                       : chosen->name,
+            place, groups.size() + (gone ? 2 : 1));
   if (place != before) id = place == 0 ? "" : groups[place - 1].id;
 }
 
