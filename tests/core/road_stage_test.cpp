@@ -427,7 +427,8 @@ TEST(road_stage, noBridgeStandsBetweenTheEndsOfALoopThatIsNotClosed) {
   for (const int leftOut : {6, 10, 16}) {  // some 90, 150 and 240 m
     std::vector<pv::float3> points = support::hillyLoop();
     points.resize(points.size() - leftOut);
-    for (const pv::TileMesh& mesh : build(points)->ribbonTiles) EXPECT_NE(mesh.name, "bridge") << leftOut;
+    const auto scene = build(points);
+    for (const pv::TileMesh& mesh : scene->ribbonTiles) EXPECT_NE(mesh.name, "bridge") << leftOut;
   }
 }
 
