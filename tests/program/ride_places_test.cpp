@@ -96,6 +96,22 @@ TEST(ride_places, aDeletionDoesWhatItsQuestionSays) {
   });
 }
 
+// It counted as waiting for good: deleted signed out, it left the account as well.
+TEST(ride_places, anImportThatLeftThisPcIsReadAnew) {
+  Scene scene;
+  Pc pc(scene.server, scene.home.file("one"), scene.clock);
+  pc.signIn("ada");
+  pc.import();
+  pc.exchange();
+  pc.signOut();
+  pc.history.deleteRide(pc.history.log.rideRows.at(0).id, RideDeletion::thisPc);
+  pc.signIn("ada");
+  EXPECT_EQ(pc.rides(), "import:account");
+  pc.import();
+  pc.exchange();
+  EXPECT_EQ(pc.rides(), "import:both");
+}
+
 // The rider has read "gone for good", and the upload ended before the click.
 TEST(ride_places, anUploadBetweenTheQuestionAndTheClick) {
   Scene scene;

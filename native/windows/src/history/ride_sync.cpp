@@ -366,18 +366,20 @@ class RideSync {
       std::optional<pv::Json> document = pv::rideUploadDocument(ride);
       if (!document) continue;
       std::string digest = pv::rideDocumentHash(*document);
+      // What was sent is forgotten when another rider has been here. And an import that was sent may have left this PC
+      // and been read anew.
       const auto sent = library.sent.find(id);
-      if (sent != library.sent.end() && sent->second == digest) continue;
-      // What was sent is forgotten when another rider has been here.
-      const bool changedHere = sent != library.sent.end() && pv::accountHasRide(ride);
-      const pv::Json* same = changedHere ? nullptr : findSame(library, ride);
+      const bool isImport = pv::rideSourceKind(ride) == pv::RideSource::import;
+      const bool wasSent = sent != library.sent.end() && (!isImport || pv::accountHasRide(ride));
+      if (wasSent && sent->second == digest) continue;
+      const pv::Json* same = wasSent ? nullptr : findSame(library, ride);
       if (const auto there = same ? pv::rideUploadDocument(*same) : std::nullopt) {
         library.markSent(id, pv::rideDocumentHash(*there), hasAccountStream(*same) ? "" : "stream");
         // Measured by the rider's FTP here, it is sent next time.
         known[id] = isByAssumedFtp(*same, user_.id) ? pv::rideWith(ride, "name", (*same)["name"]) : *same;
         continue;
       }
-      if (pv::rideSourceKind(ride) == pv::RideSource::import) {
+      if (isImport) {
         if (!pv::isAbsent(job_.imports->samplesPath(id)))
           document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
         // Its figures have changed here; its name may have on another device.
