@@ -317,23 +317,29 @@ class RideSync {
   }
 
   // An archive that was read before this PC knew what was removed from among its rides brings it again. When hardly an
-  // import is left in the account, the rider begins anew.
+  // import is left in the account, the rider begins anew. What has come back since doesn't count: he may do so in
+  // several goes.
   void dropRemovedOfArchives() {
     std::set<std::string> removed;
-    std::ptrdiff_t left = 0;
+    std::vector<int> there;  // the numbers of the account's imports
     {
       const Lock lock(shared_.mutex);
       removed = shared_.library.tombstones;
-      left = std::ranges::count_if(shared_.library.rowsById, [](const auto& row) {
-        return pv::rideSourceKind(row.second) == pv::RideSource::import;
-      });
+      for (const auto& [id, ride] : shared_.library.rowsById)
+        if (pv::rideSourceKind(ride) == pv::RideSource::import) there.push_back(pv::importNumber(id));
     }
-    const auto isRemoved = [&](const pv::Json& ride) {
-      return !pv::accountHasRide(ride) && removed.contains(idOf(ride)) &&
-             ride["_imp"].asString() != pv::rideimport::fromFile;
+    const auto timesRemoved = [&](const pv::Json& ride) {
+      const bool isRemoved = !pv::accountHasRide(ride) && removed.contains(idOf(ride)) &&
+                             ride["_imp"].asString() != pv::rideimport::fromFile;
+      return isRemoved ? pv::importNumber(pv::freeRideId(idOf(ride), removed)) - 1 : 0;
     };
-    if (std::ranges::count_if(job_.imports->rides(user_.id), isRemoved) <= left)
-      job_.imports->removeWhere(user_.id, isRemoved);
+    std::map<int, std::ptrdiff_t> rides;
+    for (const pv::Json& ride : job_.imports->rides(user_.id)) ++rides[timesRemoved(ride)];
+    job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
+      const int times = timesRemoved(ride);
+      return times > 0 &&
+             rides[times] <= std::ranges::count_if(there, [&](int number) { return number <= times; });
+    });
   }
 
   bool renameRemovedImports() {
@@ -366,18 +372,20 @@ class RideSync {
       std::optional<pv::Json> document = pv::rideUploadDocument(ride);
       if (!document) continue;
       std::string digest = pv::rideDocumentHash(*document);
+      // What was sent is forgotten when another rider has been here. And an import that was sent may have left this PC
+      // and been read anew.
       const auto sent = library.sent.find(id);
-      if (sent != library.sent.end() && sent->second == digest) continue;
-      // What was sent is forgotten when another rider has been here.
-      const bool changedHere = sent != library.sent.end() && pv::accountHasRide(ride);
-      const pv::Json* same = changedHere ? nullptr : findSame(library, ride);
+      const bool isImport = pv::rideSourceKind(ride) == pv::RideSource::import;
+      const bool wasSent = sent != library.sent.end() && (!isImport || pv::accountHasRide(ride));
+      if (wasSent && sent->second == digest) continue;
+      const pv::Json* same = wasSent ? nullptr : findSame(library, ride);
       if (const auto there = same ? pv::rideUploadDocument(*same) : std::nullopt) {
         library.markSent(id, pv::rideDocumentHash(*there), hasAccountStream(*same) ? "" : "stream");
         // Measured by the rider's FTP here, it is sent next time.
         known[id] = isByAssumedFtp(*same, user_.id) ? pv::rideWith(ride, "name", (*same)["name"]) : *same;
         continue;
       }
-      if (pv::rideSourceKind(ride) == pv::RideSource::import) {
+      if (isImport) {
         if (!pv::isAbsent(job_.imports->samplesPath(id)))
           document = pv::rideUploadDocument(ride, pv::RideStream::canBeSent);
         // Its figures have changed here; its name may have on another device.
