@@ -115,7 +115,7 @@ TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
 // They began at 0, and the place where the rider had stopped was gone.
 TEST(long_roads, waitForTheirLengthsWhenTheRideBeginsFurtherOn) {
   LongRoad road;
-  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 3000}])");
+  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 6000}])");
   const struct {
     const char* name;
     std::string road;
