@@ -122,7 +122,7 @@ TEST(ride_sync, anImportKeepsItsIdUntilItsSamplesHaveTheNewOne) {
   support::StandIn server(home.path());
   Pc pc(server, home.file("one"), {"imp-1-2"});
   std::filesystem::create_directories(pc.imports.samplesPath("imp-1-2-2"));  // nothing can be written there
-  EXPECT_FALSE(pc.imports.rename("imp-1-2", "imp-1-2-2", ""));
+  EXPECT_FALSE(pc.imports.rename({{"imp-1-2", "imp-1-2-2"}}, ""));
   EXPECT_TRUE(pv::isFile(pc.imports.samplesPath("imp-1-2")));
 }
 

@@ -410,31 +410,34 @@ void RideImporter::takeRecords(const std::map<std::string, pv::Json>& inAccount,
   (void)saveList();  // when it fails the account is asked about them again
 }
 
-bool RideImporter::rename(const std::string& id, const std::string& newId, const std::string& rider) {
+bool RideImporter::rename(const std::map<std::string, std::string>& newIds, const std::string& rider) {
+  // The samples stay where they are as well: another rider's record may name them.
+  std::set<std::string> copied;
+  for (const auto& [id, newId] : newIds) {
+    pv::Bytes samples;
+    if (pv::isAbsent(samplesPath(id)) ||
+        (pv::readFile(samplesPath(id), samples) &&
+         pv::writeFileAtomically(samplesPath(newId), samples.data(), samples.size())))
+      copied.insert(id);
+  }
+  if (copied.empty()) return false;
+  std::set<std::string> used;
   {
     const std::lock_guard lock(mutex_);
-    const auto is = [&](const std::string& wanted) {
-      return [&rider, wanted](const pv::Json& record) {
-        return idOf(record) == wanted && pv::isRideFor(rider, record);
-      };
-    };
-    const auto found = std::ranges::find_if(rides_, is(id));
-    if (found == rides_.end()) return false;
-    // The samples stay where they are as well: another rider's record may name them.
-    pv::Bytes samples;
-    if (!pv::isAbsent(samplesPath(id)) &&
-        (!pv::readFile(samplesPath(id), samples) ||
-         !pv::writeFileAtomically(samplesPath(newId), samples.data(), samples.size())))
-      return false;
-    if (std::ranges::any_of(rides_, is(newId)))
-      rides_.erase(found);
-    else
-      *found = pv::rideWith(*found, "id", newId);
+    std::set<std::string> his;
+    for (const pv::Json& record : rides_)
+      if (pv::isRideFor(rider, record)) his.insert(idOf(record));
+    for (pv::Json& record : std::exchange(rides_, {})) {
+      const std::string id = idOf(record);
+      const bool isRenamed = copied.contains(id) && pv::isRideFor(rider, record);
+      if (isRenamed && !his.insert(newIds.at(id)).second) continue;
+      rides_.push_back(isRenamed ? pv::rideWith(record, "id", newIds.at(id)) : record);
+      used.insert(idOf(rides_.back()));
+    }
   }
   (void)saveList();
-  bool used = false;
-  for (const pv::Json& record : rides()) used |= idOf(record) == id;
-  if (!used) removeSamples(id);
+  for (const std::string& id : copied)
+    if (!used.contains(id)) removeSamples(id);
   return true;
 }
 

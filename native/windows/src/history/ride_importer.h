@@ -74,7 +74,7 @@ class RideImporter {
   void markTaken(const std::set<std::string>& ids, const std::string& owner);
   void takeRecords(const std::map<std::string, pv::Json>& inAccount, const std::string& owner);
   // False when it keeps its id: without room for its samples under the new one.
-  bool rename(const std::string& id, const std::string& newId, const std::string& rider);
+  bool rename(const std::map<std::string, std::string>& newIds, const std::string& rider);
 
   std::string samplesPath(const std::string& id) const;  // the id must be valid
 

@@ -343,19 +343,16 @@ class RideSync {
   }
 
   bool renameRemovedImports() {
-    bool renamed = false;
-    for (const pv::Json& ride : job_.imports->rides(user_.id)) {
-      const std::string id = idOf(ride);
-      if (pv::accountHasRide(ride)) continue;
-      std::string free;
-      {
-        const Lock lock(shared_.mutex);
-        free = pv::freeRideId(id, shared_.library.tombstones);
-      }
-      if (free == id) continue;
-      renamed |= job_.imports->rename(id, free, user_.id);
+    std::map<std::string, std::string> free;
+    const std::vector<pv::Json> rides = job_.imports->rides(user_.id);
+    {
+      const Lock lock(shared_.mutex);
+      const std::set<std::string>& removed = shared_.library.tombstones;
+      for (const pv::Json& ride : rides)
+        if (!pv::accountHasRide(ride) && removed.contains(idOf(ride)))
+          free[idOf(ride)] = pv::freeRideId(idOf(ride), removed);
     }
-    return renamed;
+    return job_.imports->rename(free, user_.id);
   }
 
   std::vector<PendingUpload> chooseUploads() {
