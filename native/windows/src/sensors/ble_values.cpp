@@ -191,10 +191,10 @@ void Sensors::Impl::choosePrimary() {
       source = &device;
   }
   if (!source) source = find(choice.powerId);
-  // A meter in the wheel knows no cranks, nor do some trainers.
+  // A meter in the wheel knows no cranks, nor do some trainers. Of two who tell, one goes on doing it.
   if (source && source->session.lastCadenceTime == never)
     for (const auto& [address, device] : devices)
-      if (device.session.lastCadenceTime > source->session.lastCadenceTime) source = &device;
+      if (device.session.lastCadenceTime > source->session.lastCadenceTime + valueSeconds) source = &device;
   cadenceSource = source ? source->address : 0;
 }
 
