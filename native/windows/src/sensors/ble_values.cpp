@@ -165,6 +165,11 @@ void Sensors::Impl::choosePrimary() {
   }
   next.heartRateId = pv::choosePrimaries(candidates, pinnedPower, pinnedHeartRate, choice, time).heartRateId;
 
+  // Who has said nothing yet takes no power from who gives some: for a moment there would be none.
+  if (const BleDevice* device = find(next.powerId);
+      device && device->session.lastPowerTime == never && window.value(time, false))
+    next.powerId = choice.powerId;
+
   if (next.powerId != choice.powerId) {
     window.samples.clear();
     const BleDevice* device = find(next.powerId);
