@@ -119,8 +119,7 @@ void Sensors::Impl::tick() {
   }
   if (time - heartRateTime > valueSeconds) heartRateNow.reset();
   if (time - cadenceTime > valueSeconds) cadenceNow.reset();
-  const bool driven = powerState == PowerState::power || powerState == PowerState::trainer;
-  if (driven && !window.value(time, false)) {
+  if (hasPower() && !window.value(time, false)) {
     powerState = PowerState::lost;
     pushEvent("sensor-lost", pv::Json::object().set("kind", "power").set("name", nameOf(choice.powerId)));
   }
@@ -165,6 +164,11 @@ void Sensors::Impl::choosePrimary() {
   }
   next.heartRateId = pv::choosePrimaries(candidates, pinnedPower, pinnedHeartRate, choice, time).heartRateId;
 
+  // Who has said nothing yet takes no power from who gives some: for a moment there would be none.
+  if (const BleDevice* device = find(next.powerId);
+      device && device->session.lastPowerTime == never && window.value(time, false))
+    next.powerId = choice.powerId;
+
   if (next.powerId != choice.powerId) {
     window.samples.clear();
     const BleDevice* device = find(next.powerId);
@@ -191,10 +195,10 @@ void Sensors::Impl::choosePrimary() {
       source = &device;
   }
   if (!source) source = find(choice.powerId);
-  // A meter in the wheel knows no cranks, nor do some trainers.
+  // A meter in the wheel knows no cranks, nor do some trainers. Of two who tell, one goes on doing it.
   if (source && source->session.lastCadenceTime == never)
     for (const auto& [address, device] : devices)
-      if (device.session.lastCadenceTime > source->session.lastCadenceTime) source = &device;
+      if (device.session.lastCadenceTime > source->session.lastCadenceTime + valueSeconds) source = &device;
   cadenceSource = source ? source->address : 0;
 }
 
@@ -219,7 +223,11 @@ void Sensors::Impl::setPrimary(const std::string& id) {
 
 SensorRoles Sensors::Impl::roles() {
   const Lock guard(lock);
-  const auto watts = window.value(now(), averagePower);
+  auto watts = window.value(now(), averagePower);
+  if (!watts && hasPower()) {  // who falls silent may have somebody beside it, whose next value is yet to come
+    choosePrimary();
+    watts = window.value(now(), averagePower);
+  }
   SensorRoles roles;
   roles.powerLost = powerState == PowerState::lost || (powerState != PowerState::simulated && !watts);
   if (watts && !roles.powerLost) roles.powerW = watts;
