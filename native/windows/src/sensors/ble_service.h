@@ -126,6 +126,7 @@ struct Sensors::Impl : std::enable_shared_from_this<Sensors::Impl> {
   void onValue(std::uint64_t address, int generation, const platform::ble::Uuid& characteristic,
                const platform::ble::Bytes& bytes);
   void applyMeasurement(const pv::ble::Measurement& measurement, BleDevice& device, unsigned kind);
+  bool hasPower() const { return powerState == PowerState::power || powerState == PowerState::trainer; }
   void tick();
   void reportData();
   void choosePrimary();

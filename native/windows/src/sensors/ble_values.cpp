@@ -119,8 +119,7 @@ void Sensors::Impl::tick() {
   }
   if (time - heartRateTime > valueSeconds) heartRateNow.reset();
   if (time - cadenceTime > valueSeconds) cadenceNow.reset();
-  const bool driven = powerState == PowerState::power || powerState == PowerState::trainer;
-  if (driven && !window.value(time, false)) {
+  if (hasPower() && !window.value(time, false)) {
     powerState = PowerState::lost;
     pushEvent("sensor-lost", pv::Json::object().set("kind", "power").set("name", nameOf(choice.powerId)));
   }
@@ -224,7 +223,12 @@ void Sensors::Impl::setPrimary(const std::string& id) {
 
 SensorRoles Sensors::Impl::roles() {
   const Lock guard(lock);
-  const auto watts = window.value(now(), averagePower);
+  auto watts = window.value(now(), averagePower);
+  // Who falls silent may have somebody beside it, whose next value is yet to come.
+  if (!watts && hasPower()) {
+    choosePrimary();
+    watts = window.value(now(), averagePower);
+  }
   SensorRoles roles;
   roles.powerLost = powerState == PowerState::lost || (powerState != PowerState::simulated && !watts);
   if (watts && !roles.powerLost) roles.powerW = watts;
