@@ -224,7 +224,8 @@ void Sensors::Impl::setPrimary(const std::string& id) {
 SensorRoles Sensors::Impl::roles() {
   const Lock guard(lock);
   auto watts = window.value(now(), averagePower);
-  if (!watts && hasPower()) {  // who falls silent may have somebody beside it, whose next value is yet to come
+  // Who falls silent may have somebody beside it, whose next value is yet to come.
+  if (!watts && hasPower()) {
     choosePrimary();
     watts = window.value(now(), averagePower);
   }
