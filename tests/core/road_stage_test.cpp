@@ -323,7 +323,7 @@ TEST(road_stage, asphaltAndPostsStandOnceHoweverOftenARoadIsRidden) {
     int posts;
   };
   const Row rows[] = {
-      {"there and back: a row of posts for each direction", support::thereAndBack(), 3100, 62},
+      {"there and back: a row of posts for each direction", support::thereAndBack(), 3220, 62},
       {"five laps: posts on both sides of the first", support::fiveLaps(), 1260, 24},
   };
   support::forEachRow(rows, [](const Row& row) {
@@ -401,6 +401,23 @@ TEST(road_stage, theAsphaltIsWholeWhereALoopMeetsItsStartAtAnAngle) {
         const pv::float3 place = start + way * along + pv::float3{-way.z, 0, way.x} * aside;
         gaps += built.heightAt(place.x, place.z, Built::asphalt) == Built::lowest();
       }
+    EXPECT_EQ(gaps, 0) << past << " m past the start";
+  }
+}
+
+// It was taken for a loop: edge lines lay across the first metres, and behind them was no road.
+TEST(road_stage, aRoadThatLeadsThereAndBackGoesOnBehindItsStart) {
+  for (const float past : {-8.0f, 0.0f, 8.0f}) {
+    std::vector<pv::float3> points;
+    for (int i = 0; i <= 60; ++i) points.push_back({10.0f * static_cast<float>(i), 500, 0});
+    for (int i = 59; i >= 1; --i) points.push_back({10.0f * static_cast<float>(i), 500, 0});
+    points.push_back({-past, 500, 0});
+    const auto scene = build(points);
+    const Built built = Built::nearRoad(*scene);
+    int gaps = 0;
+    for (float x = -60; x < 60; x += 0.25f)
+      for (const float aside : {-2.2f, 0.0f, 2.2f})
+        gaps += built.heightAt(x, aside, Built::asphalt) == Built::lowest();
     EXPECT_EQ(gaps, 0) << past << " m past the start";
   }
 }

@@ -120,6 +120,23 @@ TEST(account_day, aNoteStaysWhenTheAddressOfItsRiderChanges) {
   EXPECT_TRUE(day.program->shows("The hill is missing")) << day.program->canvas->texts();
 }
 
+// The account's 185 W passed for another device's choice, and took his place.
+TEST(account_day, aNumberChosenAnewAfterALostAnswerHolds) {
+  Day day;
+  day.start();
+  day.app->rider.stepFtp(0);
+  day.after(10);
+  day.server.queue(R"([{"for": "PUT /api/me", "cut": 0}])");
+  day.app->rider.stepFtp(-3);
+  day.after(3);
+  EXPECT_EQ(day.phone->getProfile()["ftp_w"].numberOr(0), 185) << "the account has taken it";
+  day.start();
+  day.app->rider.stepFtp(3);
+  day.after(20);
+  EXPECT_EQ(day.app->rider.ftpW(), 200);
+  EXPECT_EQ(day.phone->getProfile()["ftp_w"].numberOr(0), 200);
+}
+
 // The first request without an answer ended each turn, and what lay on the disk waited behind it.
 TEST(account_day, aSilentServerHoldsUpNoFileOfThisPc) {
   Day day;

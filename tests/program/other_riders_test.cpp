@@ -131,6 +131,22 @@ TEST(other_riders, whoComesBackIsSeen) {
   }
 }
 
+// Ridden the other way, a loop has its riders beyond the line too.
+TEST(other_riders, areNearOverTheLineOfALoopBothWays) {
+  pv::RouteLine loop;
+  loop.positions = {{0, 0, 0}, {2000, 0, 0}, {2000, 0, 2000}, {0, 0, 2000}, {0, 0, 0}};
+  loop.measure();
+  loop.sourceSpacing = 2000;
+  loop.sourceLength = 8000;
+  const pv::RoadTraversals once = {.segments = {{0, 8000}},
+                                   .traversals = {{0, 1, 0, 8000, 0, 8000, true}},
+                                   .totalDistance = 8000,
+                                   .turnarounds = {}};
+  for (const pv::RouteLine& line : {loop, loop.reversed()})
+    for (const auto& [rider, user] : {std::pair{8040.0f, 7960.0f}, {-40.0f, 40.0f}})
+      EXPECT_NEAR(pv::mp::courseGap({line, &once}, rider, user), 80, 1) << line.back;
+}
+
 // The first ones of a race stood in each other on the line.
 TEST(other_riders, rollOnBehindTheFinishOfARoad) {
   pv::SceneData stage;

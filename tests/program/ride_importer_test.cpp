@@ -115,6 +115,21 @@ TEST(ride_importer, filesThatAreDroppedMeanwhileAreReadNext) {
   EXPECT_EQ(importer.status().result.imported, 5);
 }
 
+// What was still to be read when she signed in went to whoever signed in next.
+TEST(ride_importer, whoSignsInDuringAnImportGetsAllOfIt) {
+  const support::TemporaryHome home;
+  RideImporter importer;
+  importer.open(home.file("data"), {});
+  const pv::Bytes ride = tools::fitRide({1.6e9, 600});
+  ASSERT_TRUE(pv::writeFile(home.file("ride.fit"), ride.data(), ride.size()));
+  ASSERT_EQ(importer.start({writeExport(home)}, {}, {}), pvw::ImportStart::Started);
+  ASSERT_EQ(importer.start({home.file("ride.fit")}, {}, {}), pvw::ImportStart::Started);
+  importer.giveTo("ada");
+  waitUntilDone(importer);
+  EXPECT_EQ(importer.rides("ada").size(), 5u);
+  EXPECT_EQ(importer.rides("bo").size(), 0u);
+}
+
 TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
   const support::TemporaryHome home;
   ASSERT_TRUE(pv::writeFile(home.file("imported-rides.json"), "[{\"id\":\"imp-1-2\"},"));

@@ -35,6 +35,19 @@ TEST(your_roads, aSharedRoadIsKeptWithWhoSharedIt) {
   EXPECT_FALSE(pv::keepSharedRoad(routes, "<html>", {"rt-0123456789abcdef", "Ada", true}, "", 1).ok);
 }
 
+// It counted as another's, and stayed with his groups when he deleted it.
+TEST(your_roads, anOwnRoadThatComesBackFromItsGroupIsStillHisOwn) {
+  const support::TemporaryHome home;
+  pv::Bytes bytes;
+  ASSERT_TRUE(pv::readFile(support::fixture("hill.gpx"), bytes));
+  const std::string routes = pvw::routesFolder(), gpx(bytes.begin(), bytes.end());
+  const std::string id = pv::importRoute(routes, gpx, "Hill", 1).id;
+  const pv::ShareRecord own = {"rt-0123456789abcdef", "", true, "ada"};
+  ASSERT_TRUE(pv::deleteRoute(routes, id) && pv::writeShareRecord(routes, id, own));  // by another rider
+  EXPECT_TRUE(pv::keepSharedRoad(routes, gpx, {own.shareId, "Ada", true, "ada"}, "", 1).ok);
+  EXPECT_TRUE(pv::readShareRecord(routes, id, "ada").fromHere());
+}
+
 TEST(your_roads, theirPagesShowTheClimbsThatAreRidden) {
   const support::TemporaryHome home;
   const std::string routes = pvw::routesFolder();

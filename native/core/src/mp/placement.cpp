@@ -43,9 +43,9 @@ float courseGap(const Course& course, float a, float b) {
   // Beyond its ends a loop goes on at the other one: there, too, the same road may be ridden both ways.
   const int laps = a < 0 ? -1 : a > route.length() ? 1 : 0;
   const double place = route.sourceDistance(a - static_cast<float>(laps) * route.length());
-  const double to = route.sourceDistance(b);
+  const double to = route.sourceDistance(b), lap = route.back ? -route.sourceLength : route.sourceLength;
   return static_cast<float>(std::min(course.traversals->nearestPass(place, to),
-                                     course.traversals->nearestPass(place, to - laps * route.sourceLength)));
+                                     course.traversals->nearestPass(place, to - laps * lap)));
 }
 
 void placeRiders(const Course& course, float userDistance, std::vector<Rider>& riders,

@@ -117,13 +117,10 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
     importEntry(run, archive, *entry, findRow(table, entry->name), source, &number);
     if (number > 0) removed[number].push_back(entry);
   }
-  // Next year's archive has this year's rides again: what was removed from among them stays away. When hardly an import
-  // is left, the rider begins anew. What has come back since doesn't count: he may do so in several goes.
+  std::vector<int> there;
+  for (const auto& [start, earlier] : run.options.earlierImports) there.push_back(importNumber(earlier.id));
   for (const auto& [number, entries] : removed) {
-    const auto left = std::ranges::count_if(run.options.earlierImports, [&, last = number](const auto& earlier) {
-      return importNumber(earlier.second.id) <= last;
-    });
-    if (std::ssize(entries) <= left) {
+    if (staysRemoved(std::ssize(entries), number, there)) {
       run.summary.reasons["Removed from your log earlier"] += static_cast<std::int32_t>(entries.size());
       continue;
     }

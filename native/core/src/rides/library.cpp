@@ -159,4 +159,8 @@ int importNumber(const std::string& id) {
   return parts.size() > 3 ? static_cast<int>(parseNumber(parts[3]).value_or(1)) : 1;
 }
 
+bool staysRemoved(std::ptrdiff_t rides, int number, const std::vector<int>& there) {
+  return rides <= std::ranges::count_if(there, [&](int other) { return other <= number; });
+}
+
 }  // namespace pv

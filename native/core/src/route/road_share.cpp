@@ -83,6 +83,8 @@ RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx
   RouteImportResult kept = importRoute(routes, gpx, "Road from " + rider, now);
   if (!kept.ok || kept.wasHere) return kept;
   if (!name.empty()) (void)renameRoute(routes, kept.id, name);  // the file's own name will do
+  // His own, which another rider of this PC had deleted: it is still shared from here.
+  if (readShareRecord(routes, kept.id, from.rider).shareId == from.shareId) return kept;
   if (writeShareRecord(routes, kept.id, {from.shareId, rider, true, from.rider})) return kept;
   (void)deleteRoute(routes, kept.id);  // it would pass for the rider's own
   return {false, "", "The road could not be kept on this PC.", {}};

@@ -30,9 +30,11 @@ bool endsOnItsStart(const RouteLine& ridden) {
   return false;
 }
 
+enum class OtherEnd { elsewhere, onThisRoad };  // onThisRoad: the rider came back the way he went
+
 // Straight on and level from one end, as far as neither the road itself nor what goes on from its other end is in the
 // way.
-std::vector<float3> beyond(const RouteLine& ridden, float end) {
+std::vector<float3> beyond(const RouteLine& ridden, float end, OtherEnd other = OtherEnd::elsewhere) {
   constexpr float farthest = 120, ownEnd = 60, clear = 12;
   const float inner = end > 0 ? end - stepM : stepM;
   const float3 from = ridden.pointAt(end), way = levelDirection(ridden.pointAt(inner), from);
@@ -40,8 +42,9 @@ std::vector<float3> beyond(const RouteLine& ridden, float end) {
   std::vector<float3> points;
   for (float out = stepM; out <= farthest; out += stepM) {
     const float3 next = from + way * out;
-    if (apart(otherEnd, next) < out + 2 * stepM) return points;
+    if (other == OtherEnd::elsewhere && apart(otherEnd, next) < out + 2 * stepM) return points;
     for (std::size_t i = 0; i < ridden.positions.size(); ++i) {
+      if (other == OtherEnd::onThisRoad && dot(ridden.positions[i] - from, way) < onRoadM) continue;
       if (std::abs(ridden.distances[i] - end) > ownEnd + out && apart(ridden.positions[i], next) < clear)
         return points;
     }
@@ -68,9 +71,8 @@ LaidRoad withJoinedEnds(const RouteLine& ridden, std::optional<float> past) {
   return road;
 }
 
-LaidRoad withFreeEnds(const RouteLine& ridden) {
-  const std::vector<float3> after = beyond(ridden, ridden.length());
-  std::vector<float3> before = beyond(ridden, 0);
+// before: away from the start.
+LaidRoad extended(const RouteLine& ridden, std::vector<float3> before, const std::vector<float3>& after) {
   std::ranges::reverse(before);
   LaidRoad road = {ridden, stepM * static_cast<float>(before.size())};
   std::vector<float3>& points = road.line.positions;
@@ -80,16 +82,25 @@ LaidRoad withFreeEnds(const RouteLine& ridden) {
   return road;
 }
 
+LaidRoad withFreeEnds(const RouteLine& ridden) {
+  return extended(ridden, beyond(ridden, 0), beyond(ridden, ridden.length()));
+}
+
 }  // namespace
 
 LaidRoad layRoad(const RouteLine& ridden) {
-  constexpr float shortest = 2 * stepM;
+  constexpr float shortest = 2 * stepM, sameRoadM = 5, turnedBack = -0.9f;
   const float length = ridden.length();
   if (length < shortest || endsOnItsStart(ridden)) return {ridden, 0};
   if (!ridden.closes()) return withFreeEnds(ridden);
   const float3 end = ridden.pointAt(length), way = levelDirection(ridden.pointAt(length - stepM), end);
   const float3 back = ridden.pointAt(0) - end;
   const float past = -dot(back, way), aside = std::abs(way.x * back.z - way.z * back.x);
+  if (aside < sameRoadM && dot(levelDirection(ridden.pointAt(0), ridden.pointAt(stepM)), way) < turnedBack) {
+    // The road goes on behind the outer one of his ends.
+    if (past > 0) return extended(ridden, {}, beyond(ridden, length, OtherEnd::onThisRoad));
+    return extended(ridden, beyond(ridden, 0, OtherEnd::onThisRoad), {});
+  }
   if (aside < onRoadM && std::abs(past) <= seamM) return withJoinedEnds(ridden, std::max(past, 0.0f));
   // Beside his first metres he has only ridden on: no road turns back there.
   return past > aside / 2 ? withFreeEnds(ridden) : withJoinedEnds(ridden, {});

@@ -184,8 +184,9 @@ bool Installation::fetch(const std::string& feed, const Release& release, const 
                          std::string& error, std::stop_token stop) const {
   const std::string target = versionFolder(release.version);
   if (pv::isFile(pv::joinPath(target, "pelvantir"))) return true;  // an earlier run has unpacked it
-  const std::string downloads = pv::joinPath(folder_, "download"),
+  const std::string downloads = pv::joinPath(folder_, "download"), draft = target + ".part",
                     archive = pv::joinPath(downloads, release.sha256);
+  removeAll(draft);  // of a run that was killed: it takes the room of this one
   // The archive, and about twice as much unpacked.
   const auto arrived = std::clamp<std::int64_t>(pv::fileSize(archive), 0, release.bytes);
   if (!hasRoom(downloads, 3 * release.bytes - arrived, error)) return false;
@@ -197,8 +198,6 @@ bool Installation::fetch(const std::string& feed, const Release& release, const 
   }
   if (stop.stop_requested()) return error = stopped, false;
   if (!hasRoom(downloads, 2 * release.bytes, error)) return false;
-  const std::string draft = target + ".part";
-  removeAll(draft);
   pv::makeParentDirs(draft + "/");
   const bool unpacked = runToEnd({"tar", "-xzf", archive, "-C", draft, "--no-same-owner"}) == 0 &&
                         pv::isFile(pv::joinPath(draft, "pelvantir"));
@@ -225,6 +224,7 @@ bool Installation::use(const Release& release, std::string& error) const {
 
 void startAnew(const std::string& program) {
   std::fflush(nullptr);
+  close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);  // servers would think that this one is still there
   execl(program.c_str(), program.c_str(), static_cast<char*>(nullptr));
 }
 

@@ -107,7 +107,8 @@ void History::forgetRider() {
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
-  if (!left.empty() && left != rider_.id()) dismissImport();  // what it has brought was for him
+  if (!left.empty() && left != rider_.id()) dismissImport();       // what it has brought was for him
+  if (state_->importFor.empty()) state_->importFor = rider_.id();  // whoever comes first gets it
   if (!state_->opened) return;  // its first reading is for whoever is there then
   nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (!rider_.signedIn()) return;

@@ -53,8 +53,7 @@ std::vector<pv::Json> readList(const std::string& path) {
 }
 
 // A ride that was read again takes the place of the earlier one, and stays known to the account.
-void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, const ImportRider& rider) {
-  const std::string& owner = rider.userId;
+void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, const std::string& owner) {
   std::map<std::string, std::size_t> places;
   for (std::size_t i = 0; i < rides.size(); ++i)
     if (pv::isRideFor(owner, rides[i])) places.emplace(idOf(rides[i]), i);
@@ -176,6 +175,7 @@ std::optional<RideImporter::Wish> RideImporter::nextWish() {
   }
   Wish wish = std::move(wishes_.front());
   wishes_.pop_front();
+  owner_ = wish.rider.userId;
   cancelRequested_ = false;
   return wish;
 }
@@ -185,13 +185,15 @@ pv::rideimport::ImportOptions RideImporter::optionsFor(const Wish& wish) const {
   options.ridesFolder = importsFolder();
   // Signed out all riders' are listed, and two may have ridden together.
   const auto isOthers = [&](const pv::Json& record) {
-    return wish.rider.userId.empty() && !pv::rideOwner(record).empty();
+    const std::string owner = pv::rideOwner(record);
+    return !owner.empty() && owner != wish.rider.userId;
   };
   const auto addEarlier = [&](const pv::Json& record, bool isHere) {
     const double durationS = record["duration_s"].asNumber().value_or(0);
     pv::rideimport::EarlierImport& earlier =
         options.earlierImports[pv::toInt64(std::round(startOf(record) / 1000))];
-    if (durationS >= earlier.durationS) earlier = {idOf(record), durationS, hasPower(record), isHere, isOthers(record)};
+    if (durationS >= earlier.durationS)
+      earlier = {idOf(record), durationS, hasPower(record), isHere, isOthers(record)};
   };
   const auto addKnown = [&](const pv::Json& record) {
     if (!isOthers(record)) addKnownRide(options.knownRides, record);
@@ -219,7 +221,7 @@ void RideImporter::work() {
       markFtp(ride, wish->rider.ftpMark);
       fresh.push_back(ride);
       if (platform::nowSeconds() - savedAt < longestUnsavedS) return;
-      keep(fresh, wish->rider);
+      keep(fresh);
       savedAt = platform::nowSeconds();
     };
     pv::rideimport::Progress before;
@@ -234,17 +236,17 @@ void RideImporter::work() {
     };
     pv::rideimport::ImportSummary result = pv::rideimport::importFiles(
         wish->paths, options, onProgress, [this] { return cancelRequested_.load(); });
-    keep(fresh, wish->rider);
+    keep(fresh);
     finish(std::move(result));
   }
   tellChange();
 }
 
-void RideImporter::keep(std::vector<pv::Json>& fresh, const ImportRider& rider) {
+void RideImporter::keep(std::vector<pv::Json>& fresh) {
   if (fresh.empty()) return;
   {
     const std::lock_guard lock(mutex_);
-    addRides(rides_, fresh, rider);
+    addRides(rides_, fresh, owner_);
   }
   listIsSafe_ = saveList();
   fresh.clear();
@@ -372,6 +374,10 @@ std::set<std::string> RideImporter::giveTo(const std::string& rider) {
   std::set<std::string> given;
   {
     const std::lock_guard lock(mutex_);
+    // And what is still being read.
+    if (owner_.empty()) owner_ = rider;
+    for (Wish& wish : wishes_)
+      if (wish.rider.userId.empty()) wish.rider.userId = rider;
     for (pv::Json& record : rides_) {
       if (!pv::rideOwner(record).empty()) continue;
       record = pv::rideWith(record, "owner", rider);

@@ -107,7 +107,7 @@ class RideImporter {
   void work();  // one wish after the other
   std::optional<Wish> nextWish();
   pv::rideimport::ImportOptions optionsFor(const Wish& wish) const;
-  void keep(std::vector<pv::Json>& fresh, const ImportRider& rider);
+  void keep(std::vector<pv::Json>& fresh);
   void finish(pv::rideimport::ImportSummary result);
   [[nodiscard]] bool saveList() const;  // never with mutex_ held
   void tellChange();
@@ -119,6 +119,7 @@ class RideImporter {
   std::vector<pv::Json> rides_;
   ImportStatus status_;
   std::deque<Wish> wishes_;
+  std::string owner_;  // of what the running import brings; "": whoever signs in first
 
   mutable std::mutex listFile_;  // taken before mutex_
   bool listIsSafe_ = true;       // the worker's last writing of it went well

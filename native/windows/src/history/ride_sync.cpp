@@ -316,9 +316,7 @@ class RideSync {
     });
   }
 
-  // An archive that was read before this PC knew what was removed from among its rides brings it again. When hardly an
-  // import is left in the account, the rider begins anew. What has come back since doesn't count: he may do so in
-  // several goes.
+  // An archive that was read before this PC knew what was removed from among its rides brings it again.
   void dropRemovedOfArchives() {
     std::set<std::string> removed;
     std::vector<int> there;  // the numbers of the account's imports
@@ -337,8 +335,7 @@ class RideSync {
     for (const pv::Json& ride : job_.imports->rides(user_.id)) ++rides[timesRemoved(ride)];
     job_.imports->removeWhere(user_.id, [&](const pv::Json& ride) {
       const int times = timesRemoved(ride);
-      return times > 0 &&
-             rides[times] <= std::ranges::count_if(there, [&](int number) { return number <= times; });
+      return times > 0 && pv::staysRemoved(rides[times], times, there);
     });
   }
 

@@ -154,6 +154,7 @@ struct RideSummary {
   double savedFrom = 0;         // metres: a trainer came only there
   bool savingEnabled = false;   // this session saves rides at all
   std::string footerNote = {};  // what saving does
+  std::string finishNote = {};  // whether the ride to the last finish is saved: this is what came behind it
   std::string notLoggedReason = {};
 };
 

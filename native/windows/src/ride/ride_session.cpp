@@ -34,6 +34,7 @@ void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, const pv
   figures_ = {};
   banner_ = {};
   saveError.clear();
+  finishNote_.clear();
   askedAboutPower_ = behindRace_ = false;
   beginRecord(ride);
   input_.begin(ride);

@@ -126,6 +126,10 @@ void Rider::exchangeNumbers(bool mayAskAgain) {
 
 void Rider::sendUnsent() {
   const pv::Json body = unsentProfile(settings_, user_.id, static_cast<double>(platform::nowMs()));
+  change([&](RiderSettings& settings) {
+    for (UnsentChoice& one : settings.unsent)
+      if (one.rider == user_.id) one.sent = one.value;
+  });
   worker_->postBehind(
       [account = account_.get(), body, stamp = nextWriteStamp(), rider = user_.id] {
         const std::optional<AccountUser> user = account->currentUser();  // others may have come first

@@ -127,7 +127,7 @@ void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& bef
   const pv::Json value = profileValue(settings, field);
   if (same(value, before)) return;
   if (UnsentChoice* known = find(settings, field, rider)) {
-    known->value = value;  // the account still has what it had before the first change
+    known->value = value;                      // the account still has what it had before the first change
     if (givesWay(*known)) known->was.reset();  // by now he has chosen it signed in
     return;
   }
@@ -195,6 +195,10 @@ void giveChoicesTo(RiderSettings& settings, const std::string& rider) {
 void takeProfile(RiderSettings& settings, const std::string& rider, const pv::Json& profile) {
   if (profile.type() != pv::Json::Object) return;
   noteOlderChanges(settings, rider, profile);
+  for (UnsentChoice& one : settings.unsent) {  // the answer was lost that said so
+    const bool anew = one.rider == rider && one.sent && !same(one.value, one.sent);
+    if (anew && same(accountsValue(profile, one.field), one.sent)) one.was = one.sent;
+  }
   for (const ProfileField field : fields) {
     const pv::Json account = accountsValue(profile, field);
     if (field == ProfileField::plans) {

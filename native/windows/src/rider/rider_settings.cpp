@@ -46,6 +46,7 @@ std::vector<UnsentChoice> readUnsent(const pv::Json& list) {
     one.field = static_cast<ProfileField>(field - std::begin(fieldNames));
     one.rider = pv::jsonStringOr(item["rider"], "");
     one.value = item["value"];
+    one.sent = item["sent"];
     for (const auto& [name, value] : item.members())
       if (name == "was") one.was = value;  // null says more than nothing
   }
@@ -58,6 +59,7 @@ pv::Json unsentDocument(const std::vector<UnsentChoice>& unsent) {
     pv::Json item = pv::Json::object();
     item.set("what", fieldNames[static_cast<int>(one.field)]).set("rider", one.rider).set("value", one.value);
     if (one.was) item.set("was", *one.was);
+    if (one.sent) item.set("sent", one.sent);
     list.push(item);
   }
   return list;

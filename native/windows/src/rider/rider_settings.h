@@ -37,6 +37,7 @@ struct UnsentChoice {
   std::string rider = {};            // the account's id; "" when nobody was signed in
   pv::Json value = {};               // as the account has them
   std::optional<pv::Json> was = {};  // the account's then; null: none, false: it gives way; else unknown
+  pv::Json sent = {};  // what went to the account last: it may have that though its answer was lost
 };
 
 // What each rider of this PC has for himself, and no account knows: kept for who isn't there.

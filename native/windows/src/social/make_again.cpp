@@ -46,6 +46,7 @@ SocialResult makeAgain(SocialClient& client, const std::string& path, const pv::
   if (listed != std::end(lists)) {
     SocialResult known =
         client.requestJson("GET", listed->inParent ? path.substr(0, last) : path, {}, session);
+    if (known.reply == Reply::failed) known.reply = Reply::silent;  // what the first try made is still unknown
     if (known.reply == Reply::silent) return known;
     for (const pv::Json& entry : known.body[listed->list].items())
       if (isWhatWasSent(entry, body, firstTryMs)) {

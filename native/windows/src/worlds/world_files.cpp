@@ -9,6 +9,7 @@
 #include "pv/world/files.h"
 #include "toolbox/client_log.h"
 #include "toolbox/rider_file.h"
+#include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -48,7 +49,14 @@ void loadLocalCatalogues(Worlds& worlds, const std::string& looksFolder) {
 }
 
 bool applyCatalogue(Worlds& worlds, const pv::Json& document) {
+  const auto before = worlds.list.pictures;
   if (!pv::mergeCatalogue(worlds.list, document, worlds.rideProgress)) return false;
+  for (pv::WorldEntry& entry : worlds.list.worlds) {
+    const auto old = before.find(entry.id);
+    if (old == before.end() || old->second == worlds.list.pictures[entry.id]) continue;
+    worlds.asked.erase("S:" + entry.id);  // such as a map, until the catalogue knew the world of a link
+    if (worlds.asked.erase("L:" + entry.id) > 0) requestWorldPicture(worlds, entry, PictureSize::large);
+  }
   feature(worlds);
   return true;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <map>
 #include <set>
 #include <string>
@@ -47,5 +48,10 @@ struct RideLibrary {
 // id, with "-2" and so on. By the deletions alone, since two PCs that import one file must agree on it.
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted);
 int importNumber(const std::string& id);  // 1 without a number behind it
+
+// Next year's archive has this year's rides again: what was removed from among them stays away. When hardly an import
+// is left, the rider begins anew. What has come back since doesn't count: he may do so in several goes.
+// number: of the removed ones' ids; there: the numbers of the imports that he has.
+bool staysRemoved(std::ptrdiff_t rides, int number, const std::vector<int>& there);
 
 }  // namespace pv

@@ -31,6 +31,7 @@ struct WorldEntry {
 
 struct WorldPictures {
   std::string large, small;  // server paths; may be empty
+  bool operator==(const WorldPictures&) const = default;
 };
 struct CollectionPlace {
   std::string collectionId, stage;

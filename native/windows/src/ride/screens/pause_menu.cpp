@@ -107,7 +107,9 @@ void pauseMenu(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 // --- ending a ride ---
 
 std::string afterEnding(const UiFrame& frame) {
-  if (frame.rideSummary && frame.rideSummary->savingEnabled) return tooShortText(frame.imperial);
+  const RideSummary* summary = frame.rideSummary;
+  if (summary && !summary->finishNote.empty()) return "Your ride ended at the finish. " + summary->finishNote;
+  if (summary && summary->savingEnabled) return tooShortText(frame.imperial);
   return "You go back to the roads. Rides are not saved in this build yet.";
 }
 
