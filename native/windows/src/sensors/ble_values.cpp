@@ -224,8 +224,7 @@ void Sensors::Impl::setPrimary(const std::string& id) {
 SensorRoles Sensors::Impl::roles() {
   const Lock guard(lock);
   auto watts = window.value(now(), averagePower);
-  // Who falls silent may have somebody beside it, whose next value is yet to come.
-  if (!watts && hasPower()) {
+  if (!watts && hasPower()) {  // who falls silent may have somebody beside it, whose next value is yet to come
     choosePrimary();
     watts = window.value(now(), averagePower);
   }
