@@ -277,16 +277,18 @@ TEST(workouts, followedPlans) {
 
 TEST(workouts, aRowsLines) {
   const pv::WorkoutStep on = {.seconds = 240, .startPower = 1.12, .endPower = 1.12},
-                        off = {.seconds = 180, .startPower = 0.5, .endPower = 0.5};
-  pv::WorkoutSteps steps = {{.seconds = 600, .startPower = 0.45, .endPower = 0.75}};
+                        off = {.seconds = 180, .startPower = 0.5, .endPower = 0.5},
+                        free = {.seconds = 300, .free = true};
+  pv::WorkoutSteps steps = {{.seconds = 600, .startPower = 0.45, .endPower = 0.75}, free, off, free, off};
   for (int i = 0; i < 5; ++i) steps.insert(steps.end(), {on, off});
-  steps.insert(steps.end(), {off, off, {.seconds = 300, .free = true}});
+  steps.insert(steps.end(), {off, off, free});
   std::string lines;
   for (const pvw::WorkoutRowLine& line :
        pvw::makeWorkoutRow(pv::makeWorkout("", "", "", "", steps), 250).lines)
     lines += line.left + " | " + line.right + "\n";
   EXPECT_EQ(lines,
             "10 min · 45 % → 75 % | 113 W → 188 W\n"
+            "2 × 5 min · free ride  /  3 min · 50 % | 125 W\n"
             "5 × 4 min · 112 %  /  3 min · 50 % | 280 W / 125 W\n"
             "3 min · 50 % | 125 W\n3 min · 50 % | 125 W\n5 min · free ride | \n");
 }

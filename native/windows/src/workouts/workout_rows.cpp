@@ -32,7 +32,8 @@ std::vector<WorkoutRowLine> linesOf(const pv::WorkoutSteps& steps, double ftp) {
     if (repeats > 1) {
       const WorkoutRowLine second = lineOf(steps[i + 1], ftp);
       line.left = std::to_string(repeats) + " × " + line.left + "  /  " + second.left;
-      line.right += " / " + second.right;
+      if (!line.right.empty() && !second.right.empty()) line.right += " / ";
+      line.right += second.right;
       line.level = static_cast<float>(steps[i].startPower);
     }
     lines.push_back(std::move(line));
