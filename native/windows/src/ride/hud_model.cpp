@@ -91,7 +91,8 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.rollOut = session.rollOut();
   summary.completed = !ride.noFinish && ride.distanceM >= session.road().lengthM - 5;
   summary.savingEnabled = session.recording;
-  summary.finishNote = session.finishNote();
+  if (!session.finishNote().empty())
+    summary.finishNote = "Your ride ended at the finish. " + session.finishNote();
   if (!session.recording) return;
   const pv::Savable savable = pv::savable(session.recorder());
   summary.canSave = savable == pv::Savable::yes;

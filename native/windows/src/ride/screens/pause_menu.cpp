@@ -108,7 +108,7 @@ void pauseMenu(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 std::string afterEnding(const UiFrame& frame) {
   const RideSummary* summary = frame.rideSummary;
-  if (summary && !summary->finishNote.empty()) return "Your ride ended at the finish. " + summary->finishNote;
+  if (summary && !summary->finishNote.empty()) return summary->finishNote;
   if (summary && summary->savingEnabled) return tooShortText(frame.imperial);
   return "You go back to the roads. Rides are not saved in this build yet.";
 }
