@@ -170,6 +170,7 @@ class RideSync {
         continue;
       }
       const std::string reason = reasonOf(error);
+      if (!job_.rides->load(idOf(ride)) && turn_.answered()) continue;  // he has deleted it meanwhile
       const Lock lock(shared_.mutex);
       if (error.reply == Reply::refused) shared_.refusedRides[idOf(ride)] = reason;
       if (error.reply == Reply::failed) shared_.failedRide = idOf(ride);
