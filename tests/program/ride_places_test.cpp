@@ -500,6 +500,18 @@ TEST(ride_places, afterRemovingAllImportsTheirArchivesBringThemBack) {
   EXPECT_EQ(std::ranges::count(pc.history.log.rideRows, true, &RideRow::imported), 4);
 }
 
+// A bicycle computer had recorded it too, and its archive was read only then.
+TEST(ride_places, aDeletedRideStaysAwayWithAllThatWasRecordedOfIt) {
+  Scene scene;
+  Pc pc(scene.server, scene.home.file("one"), scene.clock);
+  pc.signIn("ada");
+  pc.import();
+  pc.save("Hill");
+  pc.history.deleteRide("Hill", RideDeletion::everywhere);
+  pc.exchange();
+  EXPECT_EQ(pc.import({{"hill.fit", tools::fitRide({1.7e9 + 20, 590})}}), 0);
+}
+
 // An answer that was lost left them nobody's, and the next one who signed in had them in his account.
 TEST(ride_places, whatWasRiddenSignedOutIsForTheFirstWhoSignsIn) {
   Scene scene;
@@ -572,6 +584,16 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   scene.server.queue(R"([{"for":"GET /api/activities","status":503,"times":1}])");
   importAndSignIn(fresh);
   EXPECT_EQ(one.rides() + ", " + fresh.rides(), "import:both import:both, import:both import:both");
+
+  // On a PC that knows what she removed, and lists none of her imports while she is signed out.
+  Pc other(scene.server, scene.home.file("other"), scene.clock);
+  other.signIn("ada");
+  other.exchange();
+  other.signOut();
+  EXPECT_EQ(other.import(archive), 2);
+  other.signIn("ada");
+  for (Pc* each : {&other, &one}) each->exchange();
+  EXPECT_EQ(one.rides(), "import:both import:both");
 
   // Signed in, but before the account has told what she removed.
   Pc early(scene.server, scene.home.file("four"), scene.clock);

@@ -112,6 +112,13 @@ std::vector<Json> RideLibrary::rows() const {
   return out;
 }
 
+std::vector<int> RideLibrary::importNumbers() const {
+  std::vector<int> numbers;
+  for (const auto& [id, row] : rowsById)
+    if (rideSourceKind(row) == RideSource::import) numbers.push_back(importNumber(id));
+  return numbers;
+}
+
 void RideLibrary::markDeletedFor(const std::string& owner, const std::string& id) {
   if (!isValidRideId(id)) return;
   if (owner.empty()) {
@@ -141,6 +148,11 @@ void RideLibrary::markSent(const std::string& id, const std::string& digest, con
     files.erase(id);
   else
     files[id] = need;
+}
+
+std::string importRideId(double startS, double durationS) {
+  return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" +
+         std::to_string(toInt64(std::round(durationS)));
 }
 
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted) {

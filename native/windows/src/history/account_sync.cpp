@@ -97,8 +97,7 @@ void History::forgetAccountRides(const std::string& owner) {
   }
   saveRideLibrary(*shared);
   HistoryState& state = *state_;
-  for (const pv::Json& ride : state.importer.rides())
-    if (pv::rideOwner(ride) == owner) state.importer.remove(pv::jsonStringOr(ride["id"], ""), owner);
+  state.importer.removeWhere(owner, [&](const pv::Json& ride) { return pv::rideOwner(ride) == owner; });
   state.rides->removeAllOf(owner);
   state.trainingLog->clearImported(owner);
 }

@@ -30,7 +30,8 @@ struct RideLibrary {
 
   // One page of changes. Answers the rides that the account says are deleted.
   std::vector<std::string> applyPage(const std::vector<Json>& items, double pageCursor);
-  std::vector<Json> rows() const;  // newest first
+  std::vector<Json> rows() const;          // newest first
+  std::vector<int> importNumbers() const;  // of the account's imports: see staysRemoved
 
   void markDeletedHere(const std::string& id) { markDeletedFor(account, id); }
   // May be another account's ride, or nobody's: then no account hears of it, and it only stays away.
@@ -44,6 +45,7 @@ struct RideLibrary {
   void forget(const std::string& id);
 };
 
+std::string importRideId(double startS, double durationS);  // since 1970, without rests
 // An import's id is made of its ride, so a removed one would come back as what was deleted: it takes the next
 // id, with "-2" and so on. By the deletions alone, since two PCs that import one file must agree on it.
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted);
