@@ -500,18 +500,6 @@ TEST(ride_places, afterRemovingAllImportsTheirArchivesBringThemBack) {
   EXPECT_EQ(std::ranges::count(pc.history.log.rideRows, true, &RideRow::imported), 4);
 }
 
-// A bicycle computer had recorded it too, and its archive was read only then.
-TEST(ride_places, aDeletedRideStaysAwayWithAllThatWasRecordedOfIt) {
-  Scene scene;
-  Pc pc(scene.server, scene.home.file("one"), scene.clock);
-  pc.signIn("ada");
-  pc.import();
-  pc.save("Hill");
-  pc.history.deleteRide("Hill", RideDeletion::everywhere);
-  pc.exchange();
-  EXPECT_EQ(pc.import({{"hill.fit", tools::fitRide({1.7e9 + 20, 590})}}), 0);
-}
-
 // An answer that was lost left them nobody's, and the next one who signed in had them in his account.
 TEST(ride_places, whatWasRiddenSignedOutIsForTheFirstWhoSignsIn) {
   Scene scene;

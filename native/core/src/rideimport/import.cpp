@@ -32,6 +32,11 @@ std::string defaultRideName(double startS, bool isVirtual, int (*localHour)(doub
   return std::string(part) + (isVirtual ? " virtual ride" : " ride");
 }
 
+std::string importRideId(double startS, double durationS) {
+  return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" +
+         std::to_string(toInt64(std::round(durationS)));
+}
+
 Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, const RideMetrics& metrics,
                          const std::string& name, const ActivityFile& file) {
   Json record;

@@ -150,11 +150,6 @@ void RideLibrary::markSent(const std::string& id, const std::string& digest, con
     files[id] = need;
 }
 
-std::string importRideId(double startS, double durationS) {
-  return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" +
-         std::to_string(toInt64(std::round(durationS)));
-}
-
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted) {
   if (!deleted.contains(id)) return id;
   // "imp-START-LENGTH" may have a number behind it already.

@@ -9,7 +9,6 @@
 #include "pv/base/file_problem.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
-#include "pv/rides/library.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
 #include "rider/rider.h"
@@ -59,11 +58,8 @@ void History::deleteRide(const std::string& rideId, RideDeletion how) {
   const bool copyGone = keepsCopy || removeCopy(ride);
   if (!copyGone && !deletesInAccount) return refuse("The ride could not be deleted from this PC.");
   if (how != RideDeletion::thisPc) {
-    std::vector<std::string> ids = {rideId};
-    // By its time another recording is known, which next year's archive may have.
-    if (const pv::Json* listed = ride.imported ? nullptr : findRide(log.mergedRides, rideId))
-      ids.push_back(pv::importRideId((*listed)["started_at"].asNumber().value_or(0) / 1000, ride.durationS));
     // The training log's copy of the ride goes with it.
+    std::vector<std::string> ids = {rideId};
     if (const pv::Json* local = findRide(log.localRides, rideId)) {
       const std::string uploaded = pv::jsonStringOr((*local)["intervals"]["id"], "");
       if (!uploaded.empty()) ids.push_back("icu-" + uploaded);

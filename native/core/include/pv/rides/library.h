@@ -45,7 +45,6 @@ struct RideLibrary {
   void forget(const std::string& id);
 };
 
-std::string importRideId(double startS, double durationS);  // since 1970, without rests
 // An import's id is made of its ride, so a removed one would come back as what was deleted: it takes the next
 // id, with "-2" and so on. By the deletions alone, since two PCs that import one file must agree on it.
 std::string freeRideId(const std::string& id, const std::set<std::string>& deleted);
