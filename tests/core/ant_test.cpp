@@ -203,6 +203,8 @@ TEST(ant, aNewStrapIsFoundBesideTheOldOneThatIsStillPaired) {
   Table table;
   table.manager.restorePaired({"ant:120:11"});
   table.run();
+  table.page(0, 120, 11);
+  table.now += 5;  // and no more
   const auto opensAnewFor = [&](const char* number) {
     table.sent.clear();
     table.settle();
@@ -212,10 +214,13 @@ TEST(ant, aNewStrapIsFoundBesideTheOldOneThatIsStillPaired) {
   };
   table.manager.searchAgain(table.now);
   EXPECT_TRUE(opensAnewFor("0000")) << "anybody";
+  table.now += 21;
+  EXPECT_TRUE(opensAnewFor("0b00")) << "nobody was there";
+  table.manager.searchAgain(table.now);
+  EXPECT_TRUE(opensAnewFor("0000"));
   table.page(0, 120, 12);
   EXPECT_TRUE(table.manager.devices().contains("ant:120:12"));
-  table.now += 21;  // nobody took it: it is a neighbour's
-  EXPECT_TRUE(opensAnewFor("0b00"));
+  EXPECT_TRUE(opensAnewFor("0b00")) << "it may be a neighbour's";
   table.page(0, 120, 11);
   table.manager.searchAgain(table.now);
   EXPECT_FALSE(opensAnewFor("0000")) << "his own is there";

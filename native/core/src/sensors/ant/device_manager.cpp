@@ -48,8 +48,9 @@ void DeviceManager::stop() {
 
 void DeviceManager::tick(double now) {
   if (state_ == State::Idle) return;
-  for (Channel& channel : channels_) {
-    if (channel.anyoneUntil == longAgo || now < channel.anyoneUntil) continue;
+  for (Channel& channel : channels_) {  // who was found is listed, and the paired one may come back
+    const bool searches = channel.closing || (now < channel.anyoneUntil && channel.heardId.empty());
+    if (channel.anyoneUntil == longAgo || searches) continue;
     channel.anyoneUntil = longAgo;
     if (channel.open && !channel.closing && !paired_.contains(channel.heardId)) closeChannel(channel);
   }
