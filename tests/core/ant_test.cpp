@@ -198,6 +198,34 @@ TEST(ant, anotherTrainerIsPaired) {
   EXPECT_TRUE(table.hasSent("51020d0011"));
 }
 
+// It was never found: the channel listened for the old one alone.
+TEST(ant, aNewStrapIsFoundBesideTheOldOneThatIsStillPaired) {
+  Table table;
+  table.manager.restorePaired({"ant:120:11"});
+  table.run();
+  table.page(0, 120, 11);
+  table.now += 5;  // and no more
+  const auto opensAnewFor = [&](const char* number) {
+    table.sent.clear();
+    table.settle();
+    table.hear(0x40, {0, 1, 7});  // the channel is closed
+    table.settle();
+    return table.hasSent("4c00") && table.hasSent(std::string("5100") + number);
+  };
+  table.manager.searchAgain(table.now);
+  EXPECT_TRUE(opensAnewFor("0000")) << "anybody";
+  table.now += 21;
+  EXPECT_TRUE(opensAnewFor("0b00")) << "nobody was there";
+  table.manager.searchAgain(table.now);
+  EXPECT_TRUE(opensAnewFor("0000"));
+  table.page(0, 120, 12);
+  EXPECT_TRUE(table.manager.devices().contains("ant:120:12"));
+  EXPECT_TRUE(opensAnewFor("0b00")) << "it may be a neighbour's";
+  table.page(0, 120, 11);
+  table.manager.searchAgain(table.now);
+  EXPECT_FALSE(opensAnewFor("0000")) << "his own is there";
+}
+
 TEST(ant, aPowerSourceThatFellSilent) {
   Table table;
   table.manager.restorePaired({"ant:17:11"});

@@ -285,7 +285,7 @@ TEST(apparel, theCastWearsClubsDesignsThatTheGarmentsShow) {
 }
 
 TEST(apparel, paintedWhereTheBodyIs) {
-  const GarmentMap map = wall();
+  GarmentMap map = wall();
   KitDesign design;
   design.colours["wall"] = 0x808080;
   TextAtlas texts;
@@ -311,6 +311,10 @@ TEST(apparel, paintedWhereTheBodyIs) {
   paint();
   EXPECT_EQ(red(.2, .9), 255);
   EXPECT_EQ(red(-.2, .9), 129);
+  map.manifest.regions[0].skinUnless["gloves"] = "on";
+  paint();
+  EXPECT_EQ(red(.2, .9), red(-.2, .9)) << "a pattern stays on bare skin";
+  map.manifest.regions[0].skinUnless.clear();
 
   // One line, filled all over: 1000 pixels wide where capitals have 80, so it shrinks to its slot's room.
   design.pattern.reset();

@@ -104,6 +104,12 @@ TEST(tours, standingsAndJerseys) {
   const auto slots = timeTrialStartOrder({"x", "a", "b", "y"}, standings.gc);
   EXPECT_EQ(slots[2].id, "b");
   EXPECT_EQ(slots[3].startOffsetS, 90);
+
+  // Both have 2940.3 s, which isn't the same number when it is added up: the better places decide.
+  const TourStandings equal =
+      computeStandings({stage({rider("a", 285.7, 1, 0), rider("b", 307.9, 2, 0), rider("c", 308, 3, 0)}),
+                        stage({rider("b", 2632.4, 1, 0), rider("c", 2640, 2, 0), rider("a", 2654.6, 3, 0)})});
+  EXPECT_EQ(boardIds(equal, "gc"), (std::vector<std::string>{"b", "a", "c"}));
 }
 
 }  // namespace

@@ -261,6 +261,15 @@ TEST(recordings, withoutNameLeaveTheRideItsOwn) {
   three.signIn("ada");
   for (int i = 0; i < 3; ++i) two.exchange(), three.exchange(), one.exchange();
   for (const Pc* pc : {&one, &two, &three}) EXPECT_EQ(pc->history.log.rideRows.at(0).name, "Over the pass");
+
+  Pc four(server, home.file("four"), clock);
+  std::string withoutPower = tools::gpxRide({1.6e9, 2400, false}, "cycling");
+  withoutPower.insert(withoutPower.find("<trk>") + 5, "<name>Over the pass</name>");
+  four.import({{"ride.gpx", tools::bytesOf(withoutPower)}});
+  four.import({{"ride.fit", tools::fitRide({1.6e9, 2400})}});
+  const RideRow& ride = four.history.log.rideRows.at(0);
+  EXPECT_EQ(ride.name, "Over the pass");
+  EXPECT_GT(ride.avgPowerW, 0);
 }
 
 }  // namespace

@@ -528,6 +528,15 @@ TEST(ride_places, whatWasRiddenSignedOutIsForTheFirstWhoSignsIn) {
   pc.turn();
   pc.signIn("bob");
   EXPECT_EQ(pc.rides(), "") << "she had left before anything was exchanged";
+
+  pc.signOut();
+  pc.save("Moor");
+  ASSERT_TRUE(pc.account->signIn("ada@example.org", "long enough", error)) << error.message;
+  Pc next(scene.server, pc.folder, scene.clock);
+  next.whose.signOut();
+  next.turn();
+  next.signIn("bob");
+  EXPECT_EQ(next.rides(), "") << "the power had gone as she signed in";
 }
 
 // Its names and loads went over those of the account where the PC had known it. And on a new one what she had deleted was

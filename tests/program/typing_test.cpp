@@ -274,6 +274,20 @@ TEST(typing, aPastedMessageGivesItsCode) {
   EXPECT_EQ(asked.front().text2, "SAMP-LE23");
 }
 
+// The field took the message's first line: "There is no ride code … here".
+TEST(typing, theLinkMayStandAnywhereInAPastedMessage) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  program.app->ui.openSheet(Sheet::RideCode);
+  program.turns(3);
+  ProgramDriver::clipboard = "Look at this climb!\nhttps://pelvantir.example/go?code=K7QX3M";
+  program.key('V', false, true);
+  const std::vector<pvw::UiAction> asked = pressEnter(program);
+  ASSERT_EQ(asked.size(), 1u) << program.canvas->texts();
+  EXPECT_TRUE(asked.front().text.ends_with("https://pelvantir.example/go?code=K7QX3M")) << asked.front().text;
+}
+
 // Nothing happened at all.
 TEST(typing, withoutAServerEachButtonSaysWhyItCant) {
   const support::TemporaryHome home;

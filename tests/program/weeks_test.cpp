@@ -183,7 +183,8 @@ class Weeks {
       return pvw::waitingRiderFiles(platform::dataFolder()).empty() &&
              !support::run("find " + home + " -name '*.riding'").output.empty();
     })) << trail_;
-    support::run("cp -a " + home + " " + then);  // without what is being written
+    // cp leaves out a file that is replaced meanwhile, which no loss of power does.
+    support::run("until cp -a " + home + " " + then + "; do rm -r " + then + "; done");
     program_.reset();
     support::run("rm -r " + home + " && mv " + then + " " + home);
     start();

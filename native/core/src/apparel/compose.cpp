@@ -94,7 +94,7 @@ struct Decal {
 
 struct Panel {
   float3 colour = {0.5f, 0.5f, 0.5f};
-  bool patterned = false, arm = false;
+  bool patterned = false, arm = false, skin = false;
   std::array<bool, ResolvedKit::mostMarks> printed = {};
 };
 
@@ -167,8 +167,8 @@ class Composer {
     if (const auto fill = kit_.fills.find(region); fill != kit_.fills.end()) {
       const float3 skin = options_.skin;
       if (fill->second.mode == ResolvedKit::Fill::colour) panel.colour = toLinear(fill->second.rgb);
-      if (fill->second.mode == ResolvedKit::Fill::skin)
-        panel.colour = {std::pow(skin.x, 2.2f), std::pow(skin.y, 2.2f), std::pow(skin.z, 2.2f)};
+      panel.skin = fill->second.mode == ResolvedKit::Fill::skin;
+      if (panel.skin) panel.colour = {std::pow(skin.x, 2.2f), std::pow(skin.y, 2.2f), std::pow(skin.z, 2.2f)};
     }
     panel.patterned = kit_.patternRegions.contains(region);
     const GarmentRegion* const known = map_.manifest.findRegion(region);
@@ -208,6 +208,7 @@ class Composer {
 
   Sample sampleAt(float u, float v) const {
     const Panel& panel = panelAt(u, v);
+    if (panel.skin) return {panel.colour, 1};  // no thread is seen there, as below a print, and no pattern
     Sample sample = {panel.colour};
     if (!panel.patterned && decals_.empty()) return sample;
     const float3 point = bodyPoint(u, v);

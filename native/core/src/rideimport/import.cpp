@@ -48,9 +48,11 @@ Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, 
   return record;
 }
 
-std::string nameOf(const ParsedActivity& activity, const ActivityRow* row, const ImportOptions& options) {
+std::string nameOf(const ParsedActivity& activity, const ActivityRow* row, const std::string& earlier,
+                   const ImportOptions& options) {
   std::string name = row ? trimText(row->name) : "";
   if (name.empty()) name = trimText(activity.title.value_or(""));
+  if (name.empty()) name = earlier;
   return name.empty() ? defaultRideName(activity.startS, activity.isVirtual, options.localHour) : name;
 }
 
@@ -129,7 +131,8 @@ void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity
   const std::string id = again
                              ? earlier->second.id
                              : freeRideId(importRideId(activity.startS, metrics.movingS), options.deletedIds);
-  const Json record = buildImportedRecord(id, activity, metrics, nameOf(activity, file.row, options), file);
+  const std::string name = nameOf(activity, file.row, again ? earlier->second.name : "", options);
+  const Json record = buildImportedRecord(id, activity, metrics, name, file);
   if (!options.ridesFolder.empty()) {
     const Bytes stream = encodeSampleStream(activity.samples);
     const std::string path = joinPath(options.ridesFolder, id + ".pvs");

@@ -1,6 +1,7 @@
 #include "pv/tours/standings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <tuple>
 
@@ -37,6 +38,9 @@ std::vector<Totals> addUp(const std::vector<StageResult>& stages) {
       sum.frontS += rider.frontS;
     }
   }
+  // Equal times that were added up from different tenths differ in a last digit, which would decide.
+  for (Totals& sum : totals)
+    for (double* seconds : {&sum.timeS, &sum.frontS}) *seconds = std::round(*seconds * 1000) / 1000;
   return totals;
 }
 

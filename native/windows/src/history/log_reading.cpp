@@ -68,6 +68,8 @@ std::function<LogReading()> History::firstReading() {
   return [sources = listSources(), folder = state.folder, importer = &state_->importer, rides = state.rides,
           trainingLog = state.trainingLog]() mutable {
     nameOwners(*sources.shared, *importer, *rides, *trainingLog);
+    // The last run may have ended before it did this.
+    if (sources.signedIn) giveNobodysRides(*sources.shared, *importer, *rides, sources.rider);
     sources.metrics = readFileMetrics(folder);
     MadeRideList made = makeRideList(sources);
     return LogReading{std::move(sources.metrics), std::move(made)};

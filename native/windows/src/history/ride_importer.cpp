@@ -194,7 +194,8 @@ pv::rideimport::ImportOptions RideImporter::optionsFor(const Wish& wish) const {
     pv::rideimport::EarlierImport& earlier =
         options.earlierImports[pv::toInt64(std::round(startOf(record) / 1000))];
     if (durationS >= earlier.durationS)
-      earlier = {idOf(record), durationS, hasPower(record), isHere, isOthers(record)};
+      earlier = {idOf(record), durationS,        hasPower(record),
+                 isHere,       isOthers(record), pv::jsonStringOr(record["name"], "")};
   };
   const auto addKnown = [&](const pv::Json& record) {
     if (!isOthers(record)) addKnownRide(options.knownRides, record);

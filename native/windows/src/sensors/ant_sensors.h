@@ -29,7 +29,7 @@ class AntSensors {
   };
   void setFirst(const First& first);
   First first() const;
-  void searchAgain(bool search);  // channels that hold somebody else's device let it go
+  void searchAgain(bool search);  // also for a new device, where the old one is silent
   void dismissPowerLoss();        // the ride goes on without the power sensor that fell silent
 
   // --- the ride ---

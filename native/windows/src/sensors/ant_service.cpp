@@ -315,7 +315,7 @@ AntSensors::First AntSensors::first() const {
 void AntSensors::searchAgain(bool search) {
   if (!search) return;
   const Impl::Lock guard(impl_->lock);
-  impl_->manager.closeUnwanted();
+  impl_->manager.searchAgain(nowSeconds());
 }
 
 void AntSensors::dismissPowerLoss() {

@@ -58,6 +58,7 @@ struct EarlierImport {
   bool hasPower = true;
   bool isHere = true;     // else by another PC, and its samples are wanted here
   bool isOthers = false;  // may have begun in the same second as the rider's
+  std::string name = {};  // stays when the new file knows none
 };
 
 // What the caller brings: the rider's figures, the rides that are there, the folders, and the machine's

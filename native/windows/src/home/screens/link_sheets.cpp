@@ -74,7 +74,7 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
   FieldColumn fields(impl, area.x, top, area.w - 140 * s);
-  const bool entered = fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
+  const bool entered = fields.field("RIDE CODE (OR A LINK)", forms.rideCode, {.limit = 1000});
   const bool paste = impl.button("Paste", {area.x + area.w - 128 * s, top + 26 * s, 128 * s, 52 * s},
                                  ButtonStyle::Secondary, {.enabled = !busy});
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);

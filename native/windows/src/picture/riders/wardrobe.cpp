@@ -148,6 +148,8 @@ Texture paintCloth(const platform::gpu::Device& gpu, const pv::apparel::GarmentM
   using Options = pv::apparel::ComposeOptions;
   Options options = {.size = order.atlasSize};
   if (order.skin >= 0) options.skin = pv::look::channelsOf(order.skin);
+  // As the arm beside it, which fleshTone in models.hlsl makes warmer.
+  options.skin = options.skin * pv::float3{0.95f, 0.9f, 0.86f};
   options.shade = fabric ? 0.0f : 0.5f;
   options.alpha = fabric ? Options::Alpha::print : Options::Alpha::opaque;
   const std::vector<std::uint8_t> pixels = composeApparel(map, kit, texts, options);

@@ -211,7 +211,8 @@ float4 cloth_f(ModelOut i) : SV_Target {
   float3 n = normalize(lerp(smooth, folded(smooth, i.world, seams.a * 0.008), saturate(3 * abs(dot(smooth, view)))));
   float3 bent = bend(n, i.world, i.uv, (weave.xy * 2 - 1) * near);
   float open = lerp(0.5, 1, seams.g) * lerp(1, 0.55 + 0.45 * weave.z, near);
-  float3 dyed = 0.032 + 0.968 * kit.rgb;  // no dye swallows all light: black cloth shows its folds too
+  // No dye swallows all light: black cloth shows its folds too. Prints and bare skin aren't dyed.
+  float3 dyed = lerp(0.032 + 0.968 * kit.rgb, kit.rgb, kit.a);
   float3 albedo = dyed * lerp(1, 0.5 + 0.5 * weave.z, near) * (1 - 0.10 * band - 0.35 * groove - 0.25 * edge);
   float3 c = lightOn(albedo * lerp(0.75, 1, seams.g), bent, i.world, 0, open);
 

@@ -94,7 +94,7 @@ class DeviceManager {
   bool disconnect(const std::string& id);
   void restorePaired(const std::vector<std::string>& ids);
   std::vector<std::string> pairedIds() const;
-  void closeUnwanted();  // channels that hold a device of somebody else search again
+  void searchAgain(double now);  // also for others of a kind whose paired device is silent
   const std::map<std::string, Device>& devices() const { return devices_; }
 
   // --- the ride ---
@@ -114,7 +114,8 @@ class DeviceManager {
     std::uint8_t deviceType;
     std::uint16_t period;  // 1/32768 s
     bool open = false, closing = false;
-    std::string heardId{};  // whose pages come on it
+    std::string heardId{};         // whose pages come on it
+    double anyoneUntil = longAgo;  // it doesn't listen for the paired device alone
   };
   struct Command {
     Bytes bytes;
@@ -125,6 +126,7 @@ class DeviceManager {
 
   // device_manager.cpp
   void configure();
+  const Device* pairedDevice(std::uint8_t type) const;  // null: none
   void openChannel(Channel& channel);
   void closeChannel(Channel& channel);
   void queue(std::uint8_t id, std::initializer_list<std::uint8_t> payload);
