@@ -51,8 +51,6 @@ class RideSync {
   RideSync(const RideSyncJob& job, const AccountUser& user) : job_(job), user_(user), shared_(*job.shared) {}
 
   TurnEnd run() {
-    // An import may have gone on since he came.
-    giveNobodysRides(shared_, *job_.imports, *job_.rides, user_.id);
     const bool read = pullChanges();
     if (turn_.answered()) sendSavedRides();
     tellAboutSavedRides();
