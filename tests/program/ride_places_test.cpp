@@ -582,16 +582,6 @@ TEST(ride_places, anArchiveThatIsReadBeforeSigningInChangesNothing) {
   importAndSignIn(fresh);
   EXPECT_EQ(one.rides() + ", " + fresh.rides(), "import:both import:both, import:both import:both");
 
-  // On a PC that knows what she removed, and lists none of her imports while she is signed out.
-  Pc other(scene.server, scene.home.file("other"), scene.clock);
-  other.signIn("ada");
-  other.exchange();
-  other.signOut();
-  EXPECT_EQ(other.import(archive), 2);
-  other.signIn("ada");
-  for (Pc* each : {&other, &one}) each->exchange();
-  EXPECT_EQ(one.rides(), "import:both import:both");
-
   // Signed in, but before the account has told what she removed.
   Pc early(scene.server, scene.home.file("four"), scene.clock);
   scene.server.queue(R"([{"for":"GET /api/activities","status":503,"times":1}])");

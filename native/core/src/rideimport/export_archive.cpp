@@ -117,7 +117,7 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
     importEntry(run, archive, *entry, findRow(table, entry->name), source, &number);
     if (number > 0) removed[number].push_back(entry);
   }
-  std::vector<int> there = run.options.importsElsewhere;
+  std::vector<int> there;
   for (const auto& [start, earlier] : run.options.earlierImports) there.push_back(importNumber(earlier.id));
   for (const auto& [number, entries] : removed) {
     if (staysRemoved(std::ssize(entries), number, there)) {

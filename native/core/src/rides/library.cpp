@@ -112,13 +112,6 @@ std::vector<Json> RideLibrary::rows() const {
   return out;
 }
 
-std::vector<int> RideLibrary::importNumbers() const {
-  std::vector<int> numbers;
-  for (const auto& [id, row] : rowsById)
-    if (rideSourceKind(row) == RideSource::import) numbers.push_back(importNumber(id));
-  return numbers;
-}
-
 void RideLibrary::markDeletedFor(const std::string& owner, const std::string& id) {
   if (!isValidRideId(id)) return;
   if (owner.empty()) {

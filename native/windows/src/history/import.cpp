@@ -31,7 +31,6 @@ bool History::startRideImport(const std::vector<std::string>& paths) {
     const std::lock_guard lock(shared->mutex);
     importing.userId = shared->userId;
     importing.deletedIds = shared->library.tombstones;
-    if (importing.userId.empty()) importing.importsElsewhere = shared->library.importNumbers();
     importing.ftpMark = ftpMark();
   }
   state_->importFor = importing.userId;

@@ -32,10 +32,9 @@ enum class ImportStart { Started, NothingToDo, Failed };
 // For whom an import is. The figures are what a ride's metrics are measured against; 0: unknown.
 struct ImportRider {
   double ftp = 0, maxHr = 0, restHr = 0;
-  std::string userId = {};                 // "": nobody is signed in
-  std::set<std::string> deletedIds = {};   // of the rides that the rider has removed
-  std::vector<int> importsElsewhere = {};  // of his account, whose rides aren't listed while he is signed out
-  pv::Json ftpMark = {};                   // whose the FTP is: markFtp
+  std::string userId = {};                // "": nobody is signed in
+  std::set<std::string> deletedIds = {};  // of the rides that the rider has removed
+  pv::Json ftpMark = {};                  // whose the FTP is: markFtp
 };
 
 // The rides from elsewhere: their list, their sample streams, and the thread that reads new ones. From any

@@ -319,11 +319,12 @@ class RideSync {
   // An archive that was read before this PC knew what was removed from among its rides brings it again.
   void dropRemovedOfArchives() {
     std::set<std::string> removed;
-    std::vector<int> there;
+    std::vector<int> there;  // the numbers of the account's imports
     {
       const Lock lock(shared_.mutex);
       removed = shared_.library.tombstones;
-      there = shared_.library.importNumbers();
+      for (const auto& [id, ride] : shared_.library.rowsById)
+        if (pv::rideSourceKind(ride) == pv::RideSource::import) there.push_back(pv::importNumber(id));
     }
     const auto timesRemoved = [&](const pv::Json& ride) {
       const bool isRemoved = !pv::accountHasRide(ride) && removed.contains(idOf(ride)) &&

@@ -68,8 +68,7 @@ struct ImportOptions {
   std::vector<KnownRide> knownRides;
   // By the second in which they began. One that is read longer than it was takes its old place and id.
   std::map<std::int64_t, EarlierImport> earlierImports = {};
-  std::set<std::string> deletedIds = {};   // of rides that were removed; a new one needs another id
-  std::vector<int> importsElsewhere = {};  // the numbers of those that he has besides
+  std::set<std::string> deletedIds = {};  // of rides that were removed; a new one needs another id
   std::function<void(const Json& ride)> onRide = {};  // as soon as its samples are on disk
   std::string ridesFolder;                            // for the sample streams; empty: none are written
   std::string scratchFolder;                          // archives inside archives are unpacked here

@@ -30,8 +30,7 @@ struct RideLibrary {
 
   // One page of changes. Answers the rides that the account says are deleted.
   std::vector<std::string> applyPage(const std::vector<Json>& items, double pageCursor);
-  std::vector<Json> rows() const;          // newest first
-  std::vector<int> importNumbers() const;  // of the account's imports: see staysRemoved
+  std::vector<Json> rows() const;  // newest first
 
   void markDeletedHere(const std::string& id) { markDeletedFor(account, id); }
   // May be another account's ride, or nobody's: then no account hears of it, and it only stays away.
