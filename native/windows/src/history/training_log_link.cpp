@@ -190,7 +190,8 @@ std::vector<pv::Json> TrainingLogLink::ridesToSend(const std::string& owner, dou
 int TrainingLogLink::uploadPending(Turn& turn) {
   if (!mayAsk() || !rides_) return 0;
   const std::string owner = rider();
-  const TrainingLogState link = knownState();
+  if (!state().connected) refreshState();  // perhaps it is by now, at another PC
+  const TrainingLogState link = state();
   if (!link.connected) return 0;
   int sent = 0;
   for (const pv::Json& ride : ridesToSend(owner, link.connectedAt)) {

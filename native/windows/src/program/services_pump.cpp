@@ -76,7 +76,7 @@ void pumpServices(App& app, double now) {
   if (app.links.takeArrival() && app.window) app.window->restoreAndRaise();
   answerNote(app);
   app.rideSession.saver.deliver();
-  if (app.run.phase == Phase::home) app.rideSession.saver.watch(now);
+  app.rideSession.saver.watch(now);
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);

@@ -38,7 +38,7 @@ class RideSaver {
   void askToStop() { writer_.askToStop(); }
   bool joinUntil(double nowSeconds) { return writer_.joinUntil(nowSeconds); }
   void retryWaiting();
-  // Once a frame of the start page: tries them again now and then, for a full disk may have room by now.
+  // Once a frame: tries them again now and then, for a full disk may have room by now.
   void watch(double nowSeconds);
   std::size_t waiting() const { return waiting_.size(); }
 
