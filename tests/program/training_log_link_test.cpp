@@ -72,18 +72,6 @@ TEST(training_log_link, measuredRidesGoThereOnce) {
   EXPECT_EQ(link.statusLine(), "");
 }
 
-// Rides of the other PC didn't go there until its next start.
-TEST(training_log_link, aPcHearsThatItWasConnectedAtAnother) {
-  Scene scene;
-  TrainingLogLink here, there;
-  scene.open(here);
-  scene.open(there);
-  EXPECT_EQ(Scene::send(there), 0);
-  here.connect("my-key");
-  scene.ride("a", "sensor");
-  EXPECT_EQ(Scene::send(there), 1);
-}
-
 TEST(training_log_link, activitiesComeBackAndAreKept) {
   Scene scene;
   TrainingLogLink link;

@@ -190,8 +190,7 @@ std::vector<pv::Json> TrainingLogLink::ridesToSend(const std::string& owner, dou
 int TrainingLogLink::uploadPending(Turn& turn) {
   if (!mayAsk() || !rides_) return 0;
   const std::string owner = rider();
-  if (!state().connected) refreshState();  // perhaps it is by now, at another PC
-  const TrainingLogState link = state();
+  const TrainingLogState link = knownState();
   if (!link.connected) return 0;
   int sent = 0;
   for (const pv::Json& ride : ridesToSend(owner, link.connectedAt)) {
