@@ -211,15 +211,19 @@ TEST(who_rides, whatWasChosenSignedOutIsForTheFirstWhoSignsIn) {
   EXPECT_EQ(comes("2"), "0 ");
   EXPECT_EQ(account.written, "");
   EXPECT_EQ(comes("1"), "240 hers=1");
+  // It was replaced by what was chosen signed out later, perhaps by somebody else.
+  pc.rider->stepFtp(4);
+  account.reachable = false;
+  EXPECT_EQ(comes("1"), "240 hers=1");
+  account.reachable = true;
 
   // But what he chooses as soon as he is there holds.
   account.profile = pv::Json::parse(R"({"ftp_w": 280})");
-  pc.rider->stepFtp(1);
   account.signedIn = true;
   pc.rider->update();
   pc.rider->stepFtp(1);
   pc.settle();
-  EXPECT_EQ(pc.rider->ftpW(), 250);
+  EXPECT_EQ(pc.rider->ftpW(), 245);
 }
 
 // What this PC and the account make of each other's values. A rider "2" signs in.

@@ -81,7 +81,6 @@ void fillLap(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
 
 void fillSummary(RideSummary& summary, const RideSession& session, const pv::Ride& ride,
                  const HudInput& input) {
-  constexpr double rollOnM = 1000;  // who rides further begins another ride
   const RideTotals& totals = session.totals();
   summary = {};
   summary.title = session.title.empty() ? session.road().title : session.title;
@@ -92,7 +91,7 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.rollOut = session.rollOut();
   summary.completed = !ride.noFinish && ride.distanceM >= session.road().lengthM - 5;
   summary.savingEnabled = session.recording;
-  if (!session.finishNote().empty() && totals.distanceM < rollOnM)
+  if (!session.finishNote().empty())
     summary.finishNote = "Your ride ended at the finish. " + session.finishNote();
   if (!session.recording) return;
   const pv::Savable savable = pv::savable(session.recorder());

@@ -169,8 +169,8 @@ static void takeNobodysChoices(RiderSettings& settings, const std::string& rider
     if (field == ProfileField::plans) {
       if (own) taken.value = withChanges(pv::jsonStringOr(own->value, ""), *nobodys);
       taken.was = own ? own->was : nobodys->was;
-    } else if (own && !givesWay(*own)) {
-      taken = *own;
+    } else if (own) {
+      taken = *own;  // as if his account had heard of it
     }
     drop(settings, field, "");
     drop(settings, field, rider);
