@@ -214,10 +214,6 @@ TEST(ant, aNewStrapIsFoundBesideTheOldOneThatIsStillPaired) {
   };
   table.manager.searchAgain(table.now);
   EXPECT_TRUE(opensAnewFor("0000")) << "anybody";
-  table.now += 21;
-  EXPECT_TRUE(opensAnewFor("0b00")) << "nobody was there";
-  table.manager.searchAgain(table.now);
-  EXPECT_TRUE(opensAnewFor("0000"));
   table.page(0, 120, 12);
   EXPECT_TRUE(table.manager.devices().contains("ant:120:12"));
   EXPECT_TRUE(opensAnewFor("0b00")) << "it may be a neighbour's";

@@ -42,18 +42,11 @@ void DeviceManager::stop() {
   for (Channel& channel : channels_) {
     channel.open = channel.closing = false;
     channel.heardId.clear();
-    channel.anyoneUntil = longAgo;
   }
 }
 
 void DeviceManager::tick(double now) {
   if (state_ == State::Idle) return;
-  for (Channel& channel : channels_) {  // who was found is listed, and the paired one may come back
-    const bool searches = channel.closing || (now < channel.anyoneUntil && channel.heardId.empty());
-    if (channel.anyoneUntil == longAgo || searches) continue;
-    channel.anyoneUntil = longAgo;
-    if (channel.open && !channel.closing && !paired_.contains(channel.heardId)) closeChannel(channel);
-  }
   if (state_ == State::Resetting) {
     if (now - resetTime_ < config_.startupTimeout) return;
     pushEvent("no-startup-message", Json::object());
@@ -105,7 +98,7 @@ const DeviceManager::Device* DeviceManager::pairedDevice(std::uint8_t type) cons
 // channels their time.
 void DeviceManager::openChannel(Channel& channel) {
   constexpr std::uint8_t withoutEnd = 0xFF, frequency = 57;  // 2457 MHz
-  const Device* his = channel.anyoneUntil == longAgo ? pairedDevice(channel.deviceType) : nullptr;
+  const Device* his = std::exchange(channel.forAnyone, false) ? nullptr : pairedDevice(channel.deviceType);
   const std::uint16_t number = his ? his->number : 0;
   channel.open = true;
   channel.closing = false;
@@ -171,12 +164,10 @@ bool DeviceManager::connect(const std::string& id) {
     forceGrade_ = hasGrade_;
   }
   pushEvent("connect", Json::object().set("id", one.id).set("name", deviceName(one.type)));
-  for (Channel& channel : channels_) {
-    if (channel.deviceType != one.type) continue;
-    channel.anyoneUntil = longAgo;
-    if (state_ == State::Running && channel.open && !channel.closing && channel.heardId != one.id)
-      closeChannel(channel);
-  }
+  if (state_ == State::Running)
+    for (Channel& channel : channels_)
+      if (channel.deviceType == one.type && channel.open && !channel.closing && channel.heardId != one.id)
+        closeChannel(channel);
   return true;
 }
 
@@ -211,13 +202,12 @@ std::vector<std::string> DeviceManager::pairedIds() const {
 
 // Where the paired device is silent the rider may look for the one that he has now.
 void DeviceManager::searchAgain(double now) {
-  constexpr double searchSeconds = 20;
   if (state_ != State::Running) return;
   for (Channel& channel : channels_) {
     const Device* his = pairedDevice(channel.deviceType);
     const bool wanted = his ? now - his->lastSeen <= config_.staleSeconds : channel.heardId.empty();
     if (!channel.open || channel.closing || wanted) continue;
-    if (his) channel.anyoneUntil = now + searchSeconds;
+    channel.forAnyone = true;
     closeChannel(channel);
   }
 }

@@ -123,6 +123,8 @@ void DeviceManager::onPage(Channel& channel, const Message& message, double now)
   ++one.pages;
   one.lastPage = page;
   readPage(one, page, now);
+  // Another one was found, and is listed: the paired one may come back.
+  if (!one.connected && channel.open && !channel.closing && pairedDevice(one.type)) closeChannel(channel);
 }
 
 void DeviceManager::readPage(Device& one, const Page& page, double now) {

@@ -149,7 +149,9 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (outcome.state == Outcome::Refused)
       line("The ride is not saved. " + outcome.text, second + 68 * s, 17, 600, accent);
     else
-      line(ride.finishNote.empty() ? ride.footerNote : ride.finishNote, second + 70 * s, 15, 400, faded(ink, 0.55f));
+      line(ride.race || ride.finishNote.empty() ? ride.footerNote
+                                                : ride.finishNote + " This is what came since.",
+           second + 70 * s, 15, 400, faded(ink, 0.55f));
     const bool saves = impl.button("Save ride", {x, actions, w, 56 * s}, ButtonStyle::Primary);
     const bool goesOn = impl.button("Keep riding", left(second), ButtonStyle::Secondary);
     const bool discards = impl.button("Discard ride", right(second), ButtonStyle::Secondary);

@@ -114,8 +114,8 @@ class DeviceManager {
     std::uint8_t deviceType;
     std::uint16_t period;  // 1/32768 s
     bool open = false, closing = false;
-    std::string heardId{};         // whose pages come on it
-    double anyoneUntil = longAgo;  // it doesn't listen for the paired device alone
+    bool forAnyone = false;  // it opens next for others than the paired device, too
+    std::string heardId{};   // whose pages come on it
   };
   struct Command {
     Bytes bytes;
