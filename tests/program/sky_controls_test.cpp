@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "picture/sky_image.h"
-#include "rider/rider_settings.h"
+#include "rider/rider.h"
+#include "toolbox/client_log.h"
 #include "toolbox/options.h"
 
 namespace {
@@ -45,6 +46,18 @@ TEST(sky_controls, aPressShowsTheNextLight) {
                         Case{"eclipse", withWorldsOwn, "morning"}}) {
     EXPECT_EQ(nextLight(c.light, c.choice), c.next);
   }
+}
+
+// The window's sky is there before the rider is known: until his first ride a road's page told the usual light.
+TEST(sky_controls, aRoadsPageTellsTheSavedLightAfterAStart) {
+  const Options options;
+  Rider rider;
+  ClientLog log;
+  SkyControls sky(options, rider, log);
+  sky.apply();
+  sky.riderChooses = true;
+  rider.change([](RiderSettings& saved) { saved.skyLight = "dusk"; });
+  EXPECT_EQ(sky.view()->savedLight, "Light · Dusk");
 }
 
 TEST(sky_controls, theHeadlightGoesThroughItsLevelsAndOff) {

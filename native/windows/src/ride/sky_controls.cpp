@@ -76,15 +76,16 @@ void pressHeadlight(Settings& settings, bool lit) {
   if (lit) settings.headlightTier = brightest ? 0 : settings.headlightTier + 1;
 }
 
+Settings SkyControls::chosen() const {
+  return skySettings(options_, riderChooses ? &rider_.settings() : nullptr,
+                     platform::utcOffsetMinutes(platform::nowMs()));
+}
+
 const std::shared_ptr<pv::sky::Driver>& SkyControls::apply() {
   if (!options_.sky) return driver_;
   const auto wallClock = [] { return static_cast<double>(platform::nowMs()); };
   if (!driver_) driver_ = std::make_shared<pv::sky::Driver>(wallClock);
-  const Settings settings = skySettings(options_, riderChooses ? &rider_.settings() : nullptr,
-                                        platform::utcOffsetMinutes(platform::nowMs()));
-  driver_->applySettings(settings);
-  savedLight_ = "Light · " + pv::sky::lightLabel(settings.light);
-  savedClock_ = clockLabel(settings);
+  driver_->applySettings(chosen());
   return driver_;
 }
 
@@ -112,10 +113,11 @@ bool SkyControls::changesInRide() const {
 
 std::optional<SkyView> SkyControls::view() const {
   if (!driver_) return {};
+  const Settings next = chosen();
   return SkyView{.changeable = changesInRide(),
                  .label = pv::sky::lightLabel(driver_->settings().light),
-                 .savedLight = savedLight_,
-                 .savedClock = savedClock_};
+                 .savedLight = "Light · " + pv::sky::lightLabel(next.light),
+                 .savedClock = clockLabel(next)};
 }
 
 std::string SkyControls::headlightLabel() const {

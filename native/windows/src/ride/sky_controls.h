@@ -35,6 +35,7 @@ class SkyControls {
   std::vector<Click> clicks();
 
  private:
+  pv::sky::Settings chosen() const;  // for the next ride
   bool changesInRide() const;
   void logTap(const std::string& label) const;
   void keepChoice();
@@ -49,7 +50,6 @@ class SkyControls {
   std::shared_ptr<pv::sky::Driver> driver_;
   bool headlightUsed_ = false;  // touched in this ride: its state is shown in daylight too
   bool changed_ = false;        // --sky-change has had its moment
-  std::string savedLight_, savedClock_;
 };
 
 // The saved choices, where there are any, under the command line's.
