@@ -116,6 +116,22 @@ TEST(road_heights, comeInTheSameRunOnceTheNetworkIsBack) {
   EXPECT_TRUE(support::within(climbs));
 }
 
+// "No connection", said the start page while every other server answered, and no list was asked for any more.
+TEST(road_heights, aTerrainServerThatIsAwayIsNotTheNetwork) {
+  Scene scene;
+  support::StandIn server(scene.home.file("server"));
+  server.queue(R"([{"drop": true, "times": 9}])");
+  pvw::noteNetwork(pvw::Answered::yes);
+  pvw::Options options;
+  options.terrainBase = server.url();
+  options.cacheDir = scene.home.file("cache");
+  pvw::ClientLog log;
+  pvw::RoadHeights heights(options, scene.roads, log);
+  heights.follow();
+  ASSERT_TRUE(support::within([&] { return server.log().size() > 1; }));  // the first one has failed
+  EXPECT_FALSE(pvw::networkBackoffActive());
+}
+
 // The page said "+113 m", and the ride was level: its world had been made before the heights came.
 TEST(road_heights, areRiddenThoughTheyArriveWhileThePageIsOpen) {
   const Equator equator;

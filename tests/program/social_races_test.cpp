@@ -296,6 +296,24 @@ TEST(social_races, whoCancelsWhileARaceIsScheduledHasNone) {
   EXPECT_EQ(ada.hub.state.races.list.size(), before);
 }
 
+// A minute later it was another race: the first one stood on everybody's list, without its host.
+TEST(social_races, aRaceNowWhoseAnswerWasLostIsScheduledOnce) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  platform::ClockByHand clock{platform::nowMs()};
+  Racer ada(server, "Ada", 250);
+  const std::size_t before = ada.hub.state.races.list.size();
+  server.queue(R"([{"for": "POST /social/v1/races", "cut": 0}])");
+  openScheduleRace(ada.screen.ui, "");
+  ada.screen.draw();
+  ada.screen.click("Start the race");
+  ada.waitFor([&] { return ada.reads("No connection. Groups need the network."); });
+  clock.pass(90);
+  ada.screen.click("Start the race");
+  ada.waitFor([&] { return ada.reads("Race scheduled. You are in category B."); });
+  EXPECT_EQ(ada.hub.state.races.list.size(), before + 1);
+}
+
 TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());

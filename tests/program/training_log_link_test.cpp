@@ -72,6 +72,19 @@ TEST(training_log_link, measuredRidesGoThereOnce) {
   EXPECT_EQ(link.statusLine(), "");
 }
 
+// Connected anew, it kept them back until the next start.
+TEST(training_log_link, aNewKeyTakesTheRidesThatARevokedOneWasRefused) {
+  Scene scene;
+  TrainingLogLink link;
+  scene.open(link);
+  link.connect("revoked");
+  scene.ride("a", "sensor");
+  scene.server.queue(R"([{"for": "POST", "status": 403}])");
+  EXPECT_EQ(Scene::send(link), 0);
+  link.connect("new");
+  EXPECT_EQ((*scene.rides.load("a"))["intervals"]["status"].asString(), "ok");
+}
+
 TEST(training_log_link, activitiesComeBackAndAreKept) {
   Scene scene;
   TrainingLogLink link;

@@ -143,6 +143,7 @@ void TrainingLogLink::connect(std::string key) {
   platform::wipe(key);
   finish(result, "Connected. Rides with a power meter or trainer are sent when you save them.");
   if (!result.ok()) return;
+  refusedRides_.clear();         // it may have been the key before that wasn't taken
   constexpr double seconds = 5;  // the next exchange sends the rest
   Turn turn(seconds);
   uploadPending(turn);

@@ -90,8 +90,8 @@ class TrainingLogLink {
   double importedAt_ = 0;  // 0: never
   bool hiddenKnown_ = true;
   std::set<std::string> hiddenActivities_, hiddenRides_;
-  // Rides by their ids; only uploadPending looks at them.
-  std::set<std::string> refusedRides_;  // left alone until the next start
+  // Rides by their ids; only connect and uploadPending look at them.
+  std::set<std::string> refusedRides_;  // left alone until the next key or start
   std::string failedRide_;              // the last one; the next turn begins behind it
 };
 

@@ -30,7 +30,9 @@ struct TerrainSource {
 class TerrainTiles {
  public:
   TerrainTiles(const TerrainSource& source, std::stop_token stop)
-      : store_(source.server, source.cacheFolder, std::move(stop)) {}
+      : store_(source.server, source.cacheFolder, std::move(stop)) {
+    store_.silence = Answered::notByThisOne;  // it is nobody's but the roads'
+  }
 
   const pv::TerrainTile* operator()(const pv::TerrainTileKey& key) {
     if (const auto known = tiles_.find(key); known != tiles_.end()) return &known->second;

@@ -16,9 +16,14 @@ constexpr int quarterHours = 96;
 struct RaceForm {
   bool now = true;
   StartChoice start;
-  std::string group;  // "": everyone
+  std::string group;   // "": everyone
+  double askedMs = 0;  // of a race now: asked for again because its answer was lost, it is the same one
 
-  double startMs(double nowMs) const { return now ? pv::social::defaultRaceStart(nowMs) : start.ms(); }
+  double startMs(double nowMs) const {
+    if (!now) return start.ms();
+    const bool again = pv::social::checkRaceStart(askedMs, nowMs, 0).empty();
+    return again ? askedMs : pv::social::defaultRaceStart(nowMs);
+  }
 };
 
 // The first quarter hour that is at least an hour ahead.
@@ -93,6 +98,7 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                             ButtonStyle::Primary,
                             {.enabled = problem.empty() && !category.empty()}};
   if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
+  if (form.now) form.askedMs = start;
   askAndClose(ui, {.kind = Action::Race, .text = "schedule", .text2 = form.group, .value = start},
               Sheet::RaceDetail);
 }

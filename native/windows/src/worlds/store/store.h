@@ -13,6 +13,7 @@
 #include "pv/base/json.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "toolbox/network.h"
 
 namespace pvw {
 
@@ -49,6 +50,8 @@ class Store : public pv::Files {
   // For what the pages would like to have: nothing goes out while the network counts as gone. Each try would
   // hold up the others for its time-out, and begin the minute anew.
   bool waitsForNetwork = false;
+  // What it says about the network when this server is silent.
+  Answered silence = Answered::no;
   // For who only looks at a road: what is large has to be here, or nothing can be made of it (std::runtime_error).
   bool onlyDocuments = false;
   std::map<std::string, std::string> mounts;  // server path's beginning → folder whose files win
