@@ -60,12 +60,13 @@ TEST(look, headTakesHairSkinAndBeardEachInItsPlace) {
   struct Row {
     const char* name;
     pv::RenderLook look;
-    bool crown, cheek, chin;  // change
+    bool crown, cheek, chin, eye;  // change
   };
   const Row rows[] = {
-      {"hair", {.hair = 0xC08040}, true, false, false},
-      {"bare head", {.hairStyle = pv::look::bareHead}, true, false, false},
-      {"goatee", {.face = 3}, true, false, true}};  // to match, the hair takes the usual colour
+      {"hair", {.hair = 0xC08040}, true, false, false, false},
+      {"bare head", {.hairStyle = pv::look::bareHead}, true, false, false, false},
+      {"dark skin", {.skin = 0x352015}, true, true, true, false},
+      {"goatee", {.face = 3}, true, false, true, false}};  // to match, the hair takes the usual colour
   support::forEachRow(rows, [&](const Row& row) {
     Pixels pixels = plain;
     pv::look::recolourTexture(pixels, size, size, MaterialKind::head, row.look);
@@ -76,6 +77,7 @@ TEST(look, headTakesHairSkinAndBeardEachInItsPlace) {
     EXPECT_EQ(changes(50, 5), row.crown);
     EXPECT_EQ(changes(38, 40), row.cheek);
     EXPECT_EQ(changes(50, 57), row.chin);
+    EXPECT_EQ(changes(57, 31), row.eye);
   });
 }
 

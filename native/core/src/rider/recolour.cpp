@@ -108,6 +108,11 @@ float beardGrain(int x, int y) {
   return static_cast<float>((b ^ (b >> 16)) & 0x3FF) / 1023 * 0.28f + 0.72f;
 }
 
+// The eyes of those who ride without dark lenses, 0 to 1: they are white below any skin.
+float eyes(float u, float v) {
+  return 1 - ramp(0.85f, 1.1f, std::hypot((std::fabs(u - 0.505f) - 0.07f) / 0.021f, (v - 0.312f) / 0.0125f));
+}
+
 void recolourHead(const Picture& picture, const RenderLook& look) {
   const float3 own = skinOfFace(picture);
   const float3 tint = look.skin >= 0 ? tintTo(look.skin, own) : float3{1, 1, 1};
@@ -117,7 +122,7 @@ void recolourHead(const Picture& picture, const RenderLook& look) {
     const float light = brightness(c), dark = 1 - ramp(0.24f, 0.42f, light);
     const bool skinOnly = (u > 0.34f && u < 0.68f && v > 0.21f) || v > 0.62f;
     if (look.skin >= 0) {
-      const float share = 1 - (skinOnly ? 0.6f : 1.0f) * dark;  // eyes and brows keep some of theirs
+      const float share = (1 - (skinOnly ? 0.6f : 1.0f) * dark) * (1 - eyes(u, v));  // brows keep some
       c = atMostOne(c * mix(float3{1, 1, 1}, tint, share));
     }
     if (!skinOnly) {
