@@ -5,20 +5,16 @@
 #include <cstdlib>
 #include <ctime>
 #include <map>
-#include <random>
 
 #include "platform/clock.h"
-#include "platform/clock_by_hand.h"
 #include "platform/folders.h"
 #include "platform/keys.h"
+#include "played_days.h"
 #include "program/world_change.h"
-#include "program_driver.h"
 #include "pv/rides/store.h"
 #include "pv/route/road_library.h"
 #include "pv/training/plan_library.h"
-#include "sensors/scripted_sensors.h"
 #include "shared/ride_files.h"
-#include "standin/standin.h"
 #include "toolbox/rider_file.h"
 #include "ui/ui_numbers.h"
 
@@ -26,7 +22,6 @@ namespace {
 
 using pv::formatString;
 
-constexpr const char* trainer = R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":%d}]})";
 constexpr int efforts[] = {180, 220, 260};  // watts
 constexpr const char* zones[] = {"UTC", "Europe/Berlin", "America/St_Johns", "Pacific/Kiritimati",
                                  "Pacific/Pago_Pago"};
@@ -52,9 +47,9 @@ std::chrono::sys_days today() {
   return dayOf(platform::nowMs());
 }
 
-class Weeks {
+class Weeks : support::PlayedDays {
  public:
-  explicit Weeks(unsigned seed) : random_(seed) {
+  explicit Weeks(unsigned seed) : PlayedDays(seed, beginnings[seed % std::size(beginnings)]) {
     liveIn(zones[pick(std::size(zones))]);
     clock_.pass(static_cast<double>(pick(86400)));
     beganMs_ = platform::nowMs();
@@ -93,28 +88,11 @@ class Weeks {
     std::chrono::sys_days since;
   };
 
-  std::size_t pick(std::size_t count) { return random_() % count; }
-  pvw::App& app() { return *program_->app; }
   pvw::Workouts& workouts() { return app().services.workouts; }
-  void pass(double seconds) {
-    constexpr double turn = 0.25;
-    for (double t = 0; t < seconds; t += turn) {
-      clock_.pass(turn);
-      near_->pass(turn);
-      program_->turn();
-    }
-  }
   void click(const char* text) {
     for (int i = 0; i < 100 && !program_->shows(text); ++i) pass(0.25);
     program_->click(text);
     pass(0.5);
-  }
-  void start() {
-    program_.reset();
-    program_.emplace(std::vector<std::string>{"--base", server_.url(), "--social", server_.url(), "--studio",
-                                              server_.url(), "--mp-url", server_.url(), "--vsync", "0"});
-    ASSERT_TRUE(program_->until([&] { return workouts().ready && app().services.history.ready; }));
-    pass(1);
   }
 
   void changeSomething() {
@@ -287,12 +265,6 @@ class Weeks {
       chosen_ = todays.id;
     }
     const pvw::History& history = app().services.history;
-    const auto comes = [&](auto isThere) {
-      return program_->until([&] {
-        pass(0.25);
-        return isThere();
-      });
-    };
     ASSERT_TRUE(comes([&] { return history.log.rideRows.size() == rides_.size(); }))
         << history.log.rideRows.size() << " of " << rides_.size() << " rides";
     checkLog(history.log);
@@ -326,10 +298,7 @@ class Weeks {
   void checkLog(const pvw::RideLog& log) {
     constexpr double fitnessDays = 42;
     std::ranges::stable_sort(rides_, std::greater(), &Ridden::beganMs);
-    const bool right = program_->until([&] {
-      pass(0.25);
-      return isReadRightly(log);
-    });
+    const bool right = comes([&] { return isReadRightly(log); });
     double fitness = 0, best = 0;
     int rides = 0, listed = 0;
     for (std::size_t i = 0; i < rides_.size(); ++i) {
@@ -360,10 +329,8 @@ class Weeks {
     const int watts = efforts[pick(std::size(efforts))];
     trail_ += formatString(asPlanned ? " workout of %d W" : " ride of %d W", watts);
     if (asPlanned) workouts().selectWorkout(chosen_);
-    near_.emplace(pv::Json::parse(formatString(trainer, watts)));
     pvw::startRide(app(), {.road = road_});
-    near_->findAndUse(SIZE_MAX);
-    app().rideSession.sensors = &near_->sensors;
+    useTrainer(watts);
     ASSERT_TRUE(program_->until([&] { return app().run.phase == pvw::Phase::riding; }));
     const std::int64_t began = platform::nowMs();
     pass(70);
@@ -386,10 +353,7 @@ class Weeks {
       loseThePower();
       lostS = seconds;  // time flies here, and the thread that writes it is behind
     } else if (end == 1) {
-      trail_ += " and off";
-      program_->window->happen({.kind = support::ProgramDriver::Kind::Terminate});
-      program_->turn();
-      startAnew(false);
+      turnOffAndOn();
     } else {
       program_->key(platform::keyEscape);
       click("Finish ride");
@@ -399,20 +363,13 @@ class Weeks {
     ASSERT_TRUE(program_->until([&] { return app().run.phase == pvw::Phase::home; }));
   }
 
-  const support::TemporaryHome home_;
-  const support::StandIn server_{""};
   bool hasAccount_ = false;
-  std::mt19937 random_;
-  platform::ClockByHand clock_{beginnings[pick(std::size(beginnings))]};
-  std::optional<pvw::ScriptedSensors> near_{pv::Json::parse(formatString(trainer, 220))};
   std::int64_t beganMs_ = 0;
   double ftpW_ = 0, accountsFtpW_ = 0;  // 0: none was chosen
-  std::string road_, trail_;
-  int days_ = 0;
+  std::string road_;
   std::map<std::string, Followed> followed_;  // by the plan's id
   std::vector<Ridden> rides_;
   std::string chosen_;  // today's workout
-  std::optional<support::ProgramDriver> program_;
 };
 
 // Eight weeks of each seed that is asked for.

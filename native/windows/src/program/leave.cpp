@@ -40,6 +40,7 @@ void saveEverything(App& app) {
     if (app.run.saveRideAtQuit && !app.rideSession.rollOut())
       (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
+    app.journeys.leave();
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
     sendLog(app, "ride-end");
   }
