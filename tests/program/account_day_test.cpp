@@ -273,6 +273,40 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
 }
 
+// Who had to sign in again had lost his friends' ride and its code, and opened another one beside theirs. Who signed in for
+// the first time rode without his workout.
+TEST(account_day, whatIsJoinedStaysWithWhoSignsIn) {
+  Day day;
+  day.start();
+  const std::string road = "six-gap-choestoe";
+  pvw::Workouts& workouts = day.app->services.workouts;
+  const auto choose = [&] {
+    day.app->choice.join({.world = road, .room = {road, "p-0000000000000000", "Private ride", "SAMP-LE23"}});
+    workouts.selectWorkout(workouts.shelf.workoutRows.at(0).id);
+  };
+  const auto isChosen = [&] {
+    day.after(1);
+    const bool joined = day.app->choice.on(road) && day.app->choice.rideWithCode(road);
+    EXPECT_EQ(joined, !workouts.shelf.selectedWorkoutId.empty());
+    return joined;
+  };
+  choose();
+  day.server.queue(R"([{"for": "GET /api/auth/get-session", "status": 401}])");
+  day.app->worker.post([&account = day.app->rider.account()] { account.getSession(); });
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.sessionEnded(); }));
+  day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
+  EXPECT_TRUE(isChosen());
+
+  day.app->ui.post(pvw::Action::SignOut);
+  ASSERT_TRUE(day.program->until([&] { return !day.app->rider.signedIn(); }));
+  EXPECT_FALSE(isChosen()) << "it was hers";
+  choose();
+  day.app->rider.signUp("bob@example.org", "long enough", "Bob", [](const pvw::Outcome&) {});
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
+  EXPECT_TRUE(isChosen());
+}
+
 // Rides of private groups stayed listed, and races kept the entries of who had left.
 TEST(account_day, whoSignsOutWithoutANetworkLeavesNothing) {
   Day day;
