@@ -3,9 +3,11 @@
 
 #include "platform/clock.h"
 #include "platform/clock_by_hand.h"
+#include "platform/folders.h"
 #include "program/events/home_actions.h"
 #include "program_driver.h"
 #include "pv/rides/store.h"
+#include "pv/tiles/tile_files.h"
 #include "rider/profile_form.h"
 #include "shared/ride_files.h"
 #include "standin/standin.h"
@@ -213,6 +215,8 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   const std::vector<pvw::TileListEntry>& lands = day.app->studio.state.tiles;
   day.app->ui.post({.kind = pvw::Action::Studio, .text = "create", .text2 = "Hills", .text3 = "temperate"});
   ASSERT_TRUE(day.program->until([&] { return lands.size() == 1; }));
+  const auto onDisk = pv::tile::listTiles(pv::joinPath(platform::dataFolder(), "tiles"), 0);
+  EXPECT_EQ(onDisk.at(0).extra["rider"].asString(), day.app->rider.id()) << "whenever the power goes";
   const auto workoutIsBegun = [&] { return bool(day.app->services.workouts.drafts["workout"]); };
   day.app->ui.post(
       {.kind = pvw::Action::Workout, .text = "draft", .text2 = "workout", .text3 = R"({"title": "Hills"})"});
