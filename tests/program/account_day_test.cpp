@@ -3,9 +3,11 @@
 
 #include "platform/clock.h"
 #include "platform/clock_by_hand.h"
+#include "platform/folders.h"
 #include "program/events/home_actions.h"
 #include "program_driver.h"
 #include "pv/rides/store.h"
+#include "pv/tiles/tile_files.h"
 #include "rider/profile_form.h"
 #include "shared/ride_files.h"
 #include "standin/standin.h"
@@ -213,6 +215,8 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   const std::vector<pvw::TileListEntry>& lands = day.app->studio.state.tiles;
   day.app->ui.post({.kind = pvw::Action::Studio, .text = "create", .text2 = "Hills", .text3 = "temperate"});
   ASSERT_TRUE(day.program->until([&] { return lands.size() == 1; }));
+  const auto onDisk = pv::tile::listTiles(pv::joinPath(platform::dataFolder(), "tiles"), 0);
+  EXPECT_EQ(onDisk.at(0).extra["rider"].asString(), day.app->rider.id()) << "whenever the power goes";
   const auto workoutIsBegun = [&] { return bool(day.app->services.workouts.drafts["workout"]); };
   day.app->ui.post(
       {.kind = pvw::Action::Workout, .text = "draft", .text2 = "workout", .text3 = R"({"title": "Hills"})"});
@@ -271,6 +275,40 @@ TEST(account_day, theNextRiderBeginsAtTheStart) {
   EXPECT_TRUE(agreed());
   EXPECT_EQ(day.app->front.state.lastRoad, "hill");
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.imperial(); }));
+}
+
+// Who had to sign in again had lost his friends' ride and its code, and opened another one beside theirs. Who signed in for
+// the first time rode without his workout.
+TEST(account_day, whatIsJoinedStaysWithWhoSignsIn) {
+  Day day;
+  day.start();
+  const std::string road = "six-gap-choestoe";
+  pvw::Workouts& workouts = day.app->services.workouts;
+  const auto choose = [&] {
+    day.app->choice.join({.world = road, .room = {road, "p-0000000000000000", "Private ride", "SAMP-LE23"}});
+    workouts.selectWorkout(workouts.shelf.workoutRows.at(0).id);
+  };
+  const auto isChosen = [&] {
+    day.after(1);
+    const bool joined = day.app->choice.on(road) && day.app->choice.rideWithCode(road);
+    EXPECT_EQ(joined, !workouts.shelf.selectedWorkoutId.empty());
+    return joined;
+  };
+  choose();
+  day.server.queue(R"([{"for": "GET /api/auth/get-session", "status": 401}])");
+  day.app->worker.post([&account = day.app->rider.account()] { account.getSession(); });
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.sessionEnded(); }));
+  day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
+  EXPECT_TRUE(isChosen());
+
+  day.app->ui.post(pvw::Action::SignOut);
+  ASSERT_TRUE(day.program->until([&] { return !day.app->rider.signedIn(); }));
+  EXPECT_FALSE(isChosen()) << "it was hers";
+  choose();
+  day.app->rider.signUp("bob@example.org", "long enough", "Bob", [](const pvw::Outcome&) {});
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
+  EXPECT_TRUE(isChosen());
 }
 
 // Rides of private groups stayed listed, and races kept the entries of who had left.

@@ -472,7 +472,8 @@ class TwoPcs {
     const std::string id = next("land");
     note("makes " + id);
     clock_.pass(2);
-    tile::TileDoc land = tile::newTileDoc(id, "Hills", "temperate", "flat", pvw::wallSeconds());
+    tile::TileDoc land =
+        pcs_[which]->lands.named(tile::newTileDoc(id, "Hills", "temperate", "flat", pvw::wallSeconds()));
     drawRoad(land, number_);
     made(which, lands_, id);
     pcs_[which]->sendLand(land, flat);

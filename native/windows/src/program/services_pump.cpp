@@ -51,7 +51,10 @@ void tellOfOtherRider(App& app) {
   app.services.trainingLog.forget();
   app.services.kits.forgetRider();
   app.rooms.forgetRider();
-  app.choice.forgetRider();
+  if (app.rider.takeLeaving()) {  // what he had joined and chosen for his next ride
+    app.choice.forgetRider();
+    app.services.workouts.selectWorkout("");
+  }
   app.roads.showTo(app.rider.lastId());
   app.studio.forgetRider();
   app.socialScreens.forgetRider();

@@ -51,6 +51,10 @@ bool Rider::takeChange() {
   return std::exchange(changed_, false);
 }
 
+bool Rider::takeLeaving() {
+  return std::exchange(gone_, false);
+}
+
 bool Rider::takeSessionEnd() {
   return std::exchange(ended_, false);
 }
@@ -69,7 +73,9 @@ void Rider::followSession() {
   changed_ = true;
   profileKnown_ = false;
   displayName_.clear();
-  if (other && !left.empty() && worker_) worker_->cancelResults();  // what was asked for him
+  const bool gone = other && !left.empty();
+  gone_ |= gone;
+  if (gone && worker_) worker_->cancelResults();  // what was asked for him
   if (!signedIn_) return;
   change([&](RiderSettings& settings) { beginWithRider(settings, user_.id); });
   readProfile();

@@ -39,6 +39,7 @@ class Rider {
   void open(Setup setup);  // before anything is sent, and before another thread asks for the token
   void update(bool mayAskAgain = true);  // once a frame; else what isn't urgent waits
   bool takeChange();      // true once after somebody has signed in, or nobody is there any more
+  bool takeLeaving();     // true once after a rider has gone; who only has to sign in again hasn't
   bool takeSessionEnd();  // true once after the account has ended the session
 
   const RiderView& view() const { return view_.emplace(*this); }  // until the next call
@@ -125,7 +126,7 @@ class Rider {
   AccountUser user_;
   std::string displayName_;  // of the profile
   bool signedIn_ = false;
-  bool changed_ = false, ended_ = false;  // and nobody has been told
+  bool changed_ = false, gone_ = false, ended_ = false;  // and nobody has been told
   bool profileKnown_ = false;
   int sessionRequests_ = 0;  // on their way
   Due numbersDue_{numbersPause};

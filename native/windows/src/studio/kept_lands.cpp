@@ -91,7 +91,6 @@ void KeptLands::start(const Setup& setup) {
   for (JobQueue* queue : {&service_, &local_})
     queue->onFailure(
         [this](const std::string& text) { log_.event("job-failed", pv::Json::object().set("text", text)); });
-  whose_ = rider_.id();
   nameOwners();
 }
 
@@ -108,12 +107,17 @@ std::vector<tile::TileDoc> KeptLands::list() const {
   return lands;
 }
 
+tile::TileDoc KeptLands::named(tile::TileDoc land) const {
+  if (!rider_.id().empty()) land.extra = tile::withMember(land.extra, tiles::rider, rider_.id());
+  return land;
+}
+
 // What is made while nobody is signed in waits for the next who is. Earlier versions named nobody: what is in an account
 // is in that of the last rider.
 void KeptLands::nameOwners() {
   for (tile::TileDoc& land : files_->list(wallSeconds())) {
     if (land.extra[tiles::rider]) continue;
-    const std::string owner = whose_.empty() && !tiles::serverIdOf(land).empty() ? rider_.lastId() : whose_;
+    const std::string owner = tiles::serverIdOf(land).empty() ? rider_.id() : rider_.lastId();
     if (owner.empty()) continue;
     land.extra = tile::withMember(land.extra, tiles::rider, owner);
     store(land);
@@ -122,16 +126,12 @@ void KeptLands::nameOwners() {
 
 void KeptLands::forgetRider() {
   if (!files_) return;
-  nameOwners();  // what he has made since he came
-  whose_ = rider_.id();
   nameOwners();
   lastPull_ = -1e9;
 }
 
 void KeptLands::forgetAccount(const std::string& rider) {
   if (!files_) return;
-  nameOwners();
-  whose_.clear();
   for (tile::TileDoc& land : files_->list(wallSeconds())) {
     if (pv::jsonStringOr(land.extra[tiles::rider], "") != rider) continue;
     for (const char* key : tiles::ownMembers) land.extra = tiles::withoutMember(land.extra, key);
@@ -369,7 +369,7 @@ void KeptLands::takeDownload(const tiles::Listed& asked, tiles::Downloaded tile)
 }
 
 void KeptLands::keepBoth(const std::string& id, const tiles::Listed& listed, tiles::Downloaded theirs) {
-  const tile::TileDoc copy = copyOf(theirs.doc, list());
+  const tile::TileDoc copy = named(copyOf(theirs.doc, list()));
   parting_.insert(id);
   files_->put(copy, std::make_shared<const tile::Heights>(std::move(theirs.heights)));
   write(copy.id, [this, id, listed, copy](bool saved) {

@@ -55,6 +55,8 @@ class KeptLands {
   void forgetAccount(const std::string& rider);    // it was deleted: his lands are this PC's
   bool isHis(const pv::tile::TileDoc& doc) const;  // who is there, or was last
 
+  pv::tile::TileDoc named(pv::tile::TileDoc land) const;  // a new one, by who makes it
+
   // --- on this PC ---
 
   LandFiles& files() { return *files_; }
@@ -114,7 +116,6 @@ class KeptLands {
   LandEditor& open_;
   Setup setup_;
 
-  std::string whose_;  // lands that belong to nobody yet: the account's id, "" when nobody is signed in
   double now_ = 0, lastPull_ = -1e9;
   int downloads_ = 0, pulled_ = 0;  // of the pull that runs
   bool changed_ = false;

@@ -202,10 +202,11 @@ void TileStudioSession::newTile(const std::string& name, const std::string& land
   state.message.clear();
   const std::string trimmed(pv::trimText(name));
   const std::string given = trimmed.empty() ? "My tile" : trimmed;
-  lands_.work([this, doc = tile::newTileDoc(newTileId(given), given, land, start, wallSeconds())] {
-    return writeNew(doc, tile::startHeights(doc.start, 1), "tile-created",
-                    pv::Json::object().set("tile", doc.id).set("land", doc.land).set("start", doc.start));
-  });
+  lands_.work(
+      [this, doc = lands_.named(tile::newTileDoc(newTileId(given), given, land, start, wallSeconds()))] {
+        return writeNew(doc, tile::startHeights(doc.start, 1), "tile-created",
+                        pv::Json::object().set("tile", doc.id).set("land", doc.land).set("start", doc.start));
+      });
 }
 
 // On the worker. What it answers opens the land.
@@ -233,7 +234,7 @@ void TileStudioSession::duplicateTile(const std::string& id) {
   const auto doc = lands_.find(id);
   if (!doc || std::exchange(state.creating, true)) return;
   askedAt_ = {ui_.page, ui_.topSheet()};
-  lands_.work([this, id, copy = copyOf(*doc, lands_.list()), now = wallSeconds()]() -> Result {
+  lands_.work([this, id, copy = lands_.named(copyOf(*doc, lands_.list())), now = wallSeconds()]() -> Result {
     auto loaded = lands_.files().whole(id, now);
     if (!loaded) return [this] { state.creating = false; };
     return writeNew(copy, std::move(loaded->heights), "tile-duplicated",

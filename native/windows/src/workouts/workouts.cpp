@@ -49,10 +49,7 @@ void Workouts::frame() {
   request_ = 0;
   updateRideStep();
   if (!ready || sampleMode) return;
-  if (draftsOf_ != rider_.lastId()) {
-    if (!draftsOf_.empty()) selectWorkout("");  // he had chosen it for his next ride
-    readDrafts();
-  }
+  if (draftsOf_ != rider_.lastId()) readDrafts();
   if (rowsFtpW_ != rider_.ftpW()) refreshRows();
   if (today() != planShelf.planDay || rowsPlanStart_ != rider_.settings().planStart) buildPlanRows();
 }
