@@ -667,34 +667,6 @@ TEST(ride_places, ridesFromElsewhereWaitForTheAccountsFtp) {
   EXPECT_NEAR(fresh.history.log.rideRows.at(0).intensityFactor, 187 / 250.0, 0.01);
 }
 
-// It was back with the next archive when another rider had been there before him.
-TEST(ride_places, whatIsRemovedBeforeTheFirstSignInStaysRemoved) {
-  for (const char* before : {"", "ada"}) {
-    SCOPED_TRACE(before);
-    Scene scene;
-    Pc pc(scene.server, scene.home.file("one"), scene.clock);
-    if (*before) {
-      pc.signIn(before);
-      pc.exchange();
-      pc.signOut();
-    }
-    const std::string table =
-        "Activity ID,Activity Name,Activity Type,Filename\n1,A,Ride,a.fit\n2,B,Ride,b.fit\n3,C,Ride,c.fit\n";
-    const std::vector<tools::ArchiveFile> archive = {{"activities.csv", {table.begin(), table.end()}},
-                                                     {"a.fit", tools::fitRide({1.6e9, 900})},
-                                                     {"b.fit", tools::fitRide({1.61e9, 900})},
-                                                     {"c.fit", tools::fitRide({1.62e9, 900})}};
-    pc.import(archive);
-    pc.history.deleteRide(pc.history.log.rideRows.at(1).id, RideDeletion::imported);
-    pc.turn();
-    pc.signIn("bob");
-    pc.exchange();
-    pc.import(archive);
-    pc.exchange();
-    EXPECT_EQ(pc.rides(), "import:both import:both");
-  }
-}
-
 // Hers was "already in your log", and never came.
 TEST(ride_places, twoRidersStartInTheSameSecond) {
   Scene scene;

@@ -67,15 +67,11 @@ Json RideLibrary::document() const {
 }
 
 void RideLibrary::bindAccount(const std::string& id) {
-  auto nobodys = otherDeletes.extract("");
   if (account == id) return;
   RideLibrary next;
   next.account = id;
   next.otherDeletes = std::move(otherDeletes);
-  if (account.empty())
-    next.tombstones = std::move(tombstones);
-  else if (nobodys)
-    next.tombstones = std::move(nobodys.mapped());
+  if (account.empty()) next.tombstones = std::move(tombstones);
   if (!account.empty() && !deletes.empty()) next.otherDeletes[account] = std::move(deletes);
   if (const auto waiting = next.otherDeletes.extract(id)) {
     for (const std::string& ride : waiting.mapped()) next.markDeletedHere(ride);
@@ -119,9 +115,7 @@ std::vector<Json> RideLibrary::rows() const {
 void RideLibrary::markDeletedFor(const std::string& owner, const std::string& id) {
   if (!isValidRideId(id)) return;
   if (owner.empty()) {
-    if (rowsById.contains(id)) return;
-    tombstones.insert(id);
-    if (!account.empty()) otherDeletes[owner].insert(id);  // the next who signs in may be another one
+    if (!rowsById.contains(id)) tombstones.insert(id);
     return;
   }
   if (owner != account) {
