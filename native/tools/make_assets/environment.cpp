@@ -9,7 +9,6 @@
 #include "pv/base/parallel.h"
 #include "shared/noise.h"
 #include "shared/painter.h"
-#include "shared/tiling.h"
 
 namespace {
 using pv::float2;

@@ -1,7 +1,6 @@
 // The star catalogue that is committed under assets/sky: made again only when its source changes.
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <stdexcept>
 #include <string>
 #include <utility>

@@ -7,8 +7,6 @@
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
-#include "pv/base/number.h"
-#include "pv/base/text.h"
 #include "pv/tiles/land_noise.h"
 #include "pv/tiles/tile_preview.h"
 #include "pv/world/files.h"

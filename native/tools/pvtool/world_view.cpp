@@ -1,6 +1,5 @@
 #include "world_view.h"
 
-#include <algorithm>
 #include <cstdio>
 
 #include "pv/base/file.h"

@@ -4,7 +4,6 @@
 #include <ctime>
 
 #include "pv/base/text.h"
-#include "pv/rideimport/deflate.h"
 #include "pv/rides/fit.h"
 
 namespace tools {

@@ -1,5 +1,4 @@
 #include <cstring>
-#include <limits>
 
 #include "pv/apparel/garment_map.h"
 #include "pv/rideimport/deflate.h"

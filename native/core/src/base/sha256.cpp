@@ -1,7 +1,6 @@
 #include "pv/base/sha256.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <vector>
 

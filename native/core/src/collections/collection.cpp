@@ -22,11 +22,8 @@ std::optional<double> plainNumber(const Json& object, const char* key) {
 StagePoint readPoint(const Json& object) {
   return {.name = text(object, "name"),
           .kind = text(object, "kind"),
-          .note = text(object, "note"),
           .lat = number(object, "lat"),
           .lon = plainNumber(object, "lon").value_or(number(object, "lng")),
-          .eleM = plainNumber(object, "eleM"),
-          .headingDeg = plainNumber(object, "headingDeg"),
           .gapM = number(object, "gapM")};
 }
 
@@ -36,18 +33,12 @@ Stage readStage(const Json& object) {
   stage.world = text(object, "world");
   stage.title = text(object, "title", stage.id);
   stage.state = text(object, "state", "planned");
-  stage.surface = text(object, "surface");
   stage.distanceM = number(object, "distanceM");
   stage.ascentM = number(object, "ascentM");
-  stage.descentM = plainNumber(object, "descentM");
   stage.start = readPoint(object["start"]);
   stage.end = readPoint(object["end"]);
   stage.prev = text(object, "prev");
   stage.next = text(object, "next");
-  const Json needs = object["requires"];
-  for (const Json& need : needs.items()) {
-    if (const auto id = need.asString()) stage.needs.push_back(*id);
-  }
   return stage;
 }
 
@@ -61,11 +52,7 @@ std::optional<Collection> readCollection(const Json& document) {
   collection.location = text(document, "location");
   collection.blurb = text(document, "blurb");
   collection.kind = text(document, "kind", "stages");
-  collection.surface = text(document, "surface");
   collection.course = text(document, "course");
-  collection.card = text(document, "card");
-  collection.cardSmall = text(document, "cardSmall");
-  collection.updated = text(document, "updated");
   collection.revision = toInt32(number(document, "revision"));
   collection.distanceM = number(document, "distanceM");
   collection.ascentM = number(document, "ascentM");
@@ -84,20 +71,7 @@ std::vector<IndexEntry> readCollectionsIndex(const Json& document) {
   for (const Json& item : items.items()) {
     const std::string id = text(item, "id"), url = text(item, "url");
     if (id.empty() || url.empty()) continue;
-    entries.push_back({.id = id,
-                       .url = url,
-                       .title = text(item, "title", id),
-                       .location = text(item, "location"),
-                       .kind = text(item, "kind"),
-                       .surface = text(item, "surface"),
-                       .course = text(item, "course"),
-                       .card = text(item, "card"),
-                       .revision = toInt32(number(item, "revision")),
-                       .stages = toInt32(number(item, "stages")),
-                       .published = toInt32(number(item, "published")),
-                       .distanceM = number(item, "distanceM"),
-                       .ascentM = number(item, "ascentM"),
-                       .publishedDistanceM = number(item, "publishedDistanceM")});
+    entries.push_back({.id = id, .url = url});
   }
   return entries;
 }

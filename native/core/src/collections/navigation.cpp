@@ -66,7 +66,6 @@ NextStep afterStage(const std::vector<Collection>& collections, const std::strin
   }
   step.kind = collection->kind == "loop" && stage->id == collection->stages.back().id ? "loop" : "next";
   if (!isReady(ready, next->world)) return step;
-  step.nextStageId = next->id;
   step.nextWorld = next->world;
   step.gapM = stage->end.gapM;
   return step;

@@ -41,7 +41,6 @@ CollectionSummary summarizeCollection(const Collection& collection, const Progre
     }
     summary.rows.push_back(std::move(row));
   }
-  summary.fractionOfCollection = share(summary.riddenM, collection.distanceM);
   summary.allDone = summary.ridableCount > 0 && !open;
   return summary;
 }

@@ -1,11 +1,6 @@
 #include "pv/commentary/engine.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
-
-#include "pv/base/text.h"
-#include "pv/commentary/words.h"
 
 namespace pv::commentary {
 

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "json_copy.h"
-#include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/tiles/tile_doc.h"
 

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 

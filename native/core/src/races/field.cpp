@@ -29,7 +29,6 @@ BodyFactors bodyFactors(double massKg, double heightCm) {
     const double massIndex = massKg / ((height / 100) * (height / 100));
     body.build = std::clamp((massIndex - 22) * 0.025 + 1, 0.9, 1.1);
   }
-  body.frameCm = std::clamp(2 * std::floor(0.5 + height * 0.31 / 2), 46.0, 62.0);
   body.scale = std::clamp(height / 178, 0.87, 1.12);
   return body;
 }

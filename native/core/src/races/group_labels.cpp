@@ -46,19 +46,11 @@ std::vector<GroupLabel> labelGroups(const std::vector<RaceGroup>& groups,
   std::vector<GroupLabel> labels;
   for (std::size_t k = 0; k < groups.size(); ++k) {
     const RaceGroup& group = groups[k];
-    GroupLabel label = {placeLabel(static_cast<int>(k), peloton, group),
-                        -1,
-                        group.gapFrontS,
-                        group.riderCount,
-                        group.jerseys,
-                        group.hasSubject};
+    GroupLabel label = {placeLabel(static_cast<int>(k), peloton, group), group.gapFrontS, group.riderCount};
     const int best = gcTimes ? bestRider(group, clusters, *gcTimes) : -1;
     if (best >= 0 && static_cast<std::size_t>(best) < riderNames.size()) {
       const std::string name = surname(riderNames[static_cast<std::size_t>(best)]);
-      if (!name.empty()) {
-        label.label = group.riderCount == 1 ? name : "Gr " + name;
-        label.namedRider = best;
-      }
+      if (!name.empty()) label.label = group.riderCount == 1 ? name : "Gr " + name;
     }
     labels.push_back(std::move(label));
   }

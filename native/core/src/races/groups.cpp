@@ -86,7 +86,6 @@ std::optional<VirtualGc> virtualGcOf(const std::vector<std::vector<int>>& cluste
   struct Entry {
     double total;
     int rider;
-    double roadGap;
     bool before(const Entry& other) const {
       return total != other.total ? total < other.total : rider < other.rider;
     }
@@ -94,14 +93,13 @@ std::optional<VirtualGc> virtualGcOf(const std::vector<std::vector<int>>& cluste
   std::vector<Entry> entries;
   for (std::size_t k = 0; k < clusters.size(); ++k) {
     for (const int rider : clusters[k]) {
-      if (const auto time = entry(&gcTimes, rider)) entries.push_back({gaps[k] + *time, rider, gaps[k]});
+      if (const auto time = entry(&gcTimes, rider)) entries.push_back({gaps[k] + *time, rider});
     }
   }
   if (entries.empty()) return std::nullopt;
   std::sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.before(b); });
   VirtualGc gc;
   gc.leaderRider = entries.front().rider;
-  gc.leaderRoadGapS = entries.front().roadGap;
   for (std::size_t i = 0; i < entries.size(); ++i) {
     if (entries[i].rider != subject) continue;
     gc.subjectPlace = static_cast<int>(i) + 1;
@@ -137,7 +135,8 @@ double GapTracker::gapAt(double distance) const {
   return std::max(now_ - (times_[low] + share * (times_[high] - times_[low])), 0.0);
 }
 
-std::vector<std::vector<int>> clusterRiders(const Positions& positions, double gapM) {
+std::vector<std::vector<int>> clusterRiders(const Positions& positions) {
+  constexpr double gapM = 25;
   std::vector<int> riders;
   for (std::size_t i = 0; i < positions.size(); ++i) {
     if (positions[i]) riders.push_back(static_cast<int>(i));
@@ -154,8 +153,10 @@ std::vector<std::vector<int>> clusterRiders(const Positions& positions, double g
 }
 
 RaceGroups groupRiders(const GapTracker& tracker, const Positions& positions, int subject,
-                       const JerseyHolders& jerseys, const GcTimes* gcTimes, const GroupingOptions& options) {
-  const auto clusters = clusterRiders(positions, options.gapM);
+                       const JerseyHolders& jerseys, const GcTimes* gcTimes) {
+  constexpr double grupettoGapS = 60;
+  constexpr std::size_t grupettoMinRiders = 3, maxGroups = 5;
+  const auto clusters = clusterRiders(positions);
   std::vector<double> gaps;
   for (const auto& cluster : clusters) {
     gaps.push_back(tracker.gapAt(*positions[static_cast<std::size_t>(cluster.front())]));
@@ -164,8 +165,8 @@ RaceGroups groupRiders(const GapTracker& tracker, const Positions& positions, in
   int grupetto = -1;
   for (int k = peloton + 1; peloton >= 0 && k < static_cast<int>(clusters.size()); ++k) {
     const auto i = static_cast<std::size_t>(k);
-    const bool large = static_cast<int>(clusters[i].size()) >= options.grupettoMinRiders;
-    if (large && gaps[i] - gaps[static_cast<std::size_t>(peloton)] > options.grupettoGapS) grupetto = k;
+    const bool large = clusters[i].size() >= grupettoMinRiders;
+    if (large && gaps[i] - gaps[static_cast<std::size_t>(peloton)] > grupettoGapS) grupetto = k;
   }
 
   RaceGroups race;
@@ -181,7 +182,7 @@ RaceGroups groupRiders(const GapTracker& tracker, const Positions& positions, in
     group.hasSubject = subject >= 0 && std::find(riders.begin(), riders.end(), subject) != riders.end();
     race.groups.push_back(std::move(group));
   }
-  mergeGroups(race.groups, static_cast<std::size_t>(std::max(options.maxGroups, 0)));
+  mergeGroups(race.groups, maxGroups);
   if (gcTimes) race.virtualGc = virtualGcOf(clusters, gaps, *gcTimes, subject);
   return race;
 }

@@ -138,7 +138,6 @@ void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity
     const std::string path = joinPath(options.ridesFolder, id + ".pvs");
     if (!writeFileAtomically(path, stream.data(), stream.size()))
       throw Failure("No room left on this device.");
-    summary.streamBytes += stream.size();
   }
   if (options.onRide) options.onRide(record);
   summary.rides.push_back(record);

@@ -9,7 +9,6 @@
 
 #include "pv/base/number.h"
 #include "pv/base/text.h"
-#include "pv/math/quaternion.h"
 
 namespace pv {
 namespace {

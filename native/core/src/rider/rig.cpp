@@ -1,8 +1,6 @@
 #include "pv/rider/rig.h"
 
-#include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "pv/base/file.h"
 #include "pv/base/text.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "pv/base/number.h"
-#include "pv/base/text.h"
 #include "pv/rider/model.h"
 
 namespace pv {

@@ -1,7 +1,6 @@
 #include "pv/route/route_line.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace pv {
 

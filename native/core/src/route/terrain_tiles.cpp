@@ -1,7 +1,6 @@
 #include "pv/route/terrain_tiles.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <set>

@@ -1,7 +1,6 @@
 #include "pv/rtmp/picture.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <vector>
 
 namespace pv::rtmp {

@@ -76,8 +76,6 @@ SunDay sunDay(double instant, const Place& place) {
   };
   day.horizon = find(-0.833);
   day.civil = find(-6);
-  day.nautical = find(-12);
-  day.astronomical = find(-18);
   return day;
 }
 

@@ -94,8 +94,6 @@ std::vector<Animal> readRows(std::span<const float> rows) {
     animal.length = rows[4];
     std::copy_n(rows.begin() + 5, 5, animal.ground.begin());
     animal.scale = rows[10], animal.phase = rows[11], animal.pause = rows[12];
-    animal.reserved = rows[13];
-    animal.reservedIndex = rounded(rows[14]);
     animals.push_back(animal);
   }
   return animals;

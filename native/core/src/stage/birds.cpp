@@ -1,6 +1,5 @@
 #include "pv/stage/birds.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>

@@ -1,7 +1,6 @@
 #include "pv/stage/environment.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "mesh_sections.h"

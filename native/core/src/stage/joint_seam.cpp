@@ -3,8 +3,6 @@
 #include <cmath>
 #include <limits>
 
-#include "pv/base/number.h"
-
 namespace pv::stage {
 namespace {
 

@@ -1,10 +1,8 @@
 #include "road_pictures.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
-#include <initializer_list>
 #include <numeric>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "water.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "mesh_sections.h"
 #include "pv/world/pack.h"

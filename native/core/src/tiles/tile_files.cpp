@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "pv/base/text.h"
 #include "tile_letters.h"
 
 namespace pv::tile {

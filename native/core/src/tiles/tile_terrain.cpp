@@ -1,7 +1,6 @@
 #include "pv/tiles/tile_terrain.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "pv/base/number.h"

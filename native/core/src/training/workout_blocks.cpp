@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pv/base/text.h"
 #include "pv/training/workout_text.h"
 
 namespace pv {

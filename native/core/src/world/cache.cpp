@@ -6,7 +6,6 @@
 
 #include "pv/base/file.h"
 #include "pv/base/sha256.h"
-#include "pv/base/text.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
 #include "pv/world/world_id.h"

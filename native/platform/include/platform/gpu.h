@@ -196,7 +196,7 @@ struct BlendState {
 enum class Topology : std::uint8_t { triangles, triangleStrip };
 
 // Everything a draw needs but its data and its targets. The card's own pipeline is made at the first draw
-// with a set of target formats, or ahead by Device::prepare.
+// with a set of target formats.
 struct PipelineDesc {
   std::string name = {};
   Shader vertex = {};
@@ -268,7 +268,6 @@ class Device {
   [[nodiscard]] Code makeShader(const std::string& name, std::span<const std::uint32_t> code, Shader& out);
   // errorInvalidArgument when the layout lacks an input of the vertex shader.
   [[nodiscard]] Code makePipeline(const PipelineDesc& desc, Pipeline& out);
-  [[nodiscard]] Code prepare(const Pipeline& pipeline, const TargetFormats& targets);
   // The same texels seen as the plain or the sRGB form of their format: to draw to, or to sample.
   [[nodiscard]] Code makeView(const Texture& texture, Format format, Texture& out);
   [[nodiscard]] Code makeTimestamps(std::uint32_t count, Timestamps& out);
@@ -335,7 +334,7 @@ class Commands {
   void setViewport(float x, float y, float width, float height);
 
   void setPipeline(const Pipeline& pipeline);
-  void setStream(std::uint32_t stream, const Buffer& buffer, std::size_t offset = 0);
+  void setStream(std::uint32_t stream, const Buffer& buffer);
   void setIndices(const Buffer& buffer);
   void setConstants(std::uint32_t slot, const Buffer& buffer);                     // b0 to b3, both stages
   void setSampler(std::uint32_t slot, const Sampler& sampler);                     // s0 to s15, both stages

@@ -35,8 +35,8 @@ void Commands::setViewport(float x, float y, float width, float height) {
 void Commands::setPipeline(const Pipeline& pipeline) {
   recorder_->setPipeline(pipeline);
 }
-void Commands::setStream(std::uint32_t stream, const Buffer& buffer, std::size_t offset) {
-  recorder_->setStream(stream, buffer, offset);
+void Commands::setStream(std::uint32_t stream, const Buffer& buffer) {
+  recorder_->setStream(stream, buffer);
 }
 void Commands::setIndices(const Buffer& buffer) {
   recorder_->setIndices(buffer);

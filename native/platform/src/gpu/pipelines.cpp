@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <bit>
-#include <cstring>
 #include <string_view>
 
 #include "gpu/objects.h"
@@ -107,11 +105,6 @@ Code Device::makePipeline(const PipelineDesc& desc, Pipeline& out) {
   }
   out = std::move(pipeline);
   return errorNone;
-}
-
-Code Device::prepare(const Pipeline& pipeline, const TargetFormats& targets) {
-  VkPipeline ignored;
-  return pipeline ? pipelineOf(pipeline).variant(targets, ignored) : Code{errorInvalidArgument};
 }
 
 PipelineObject::~PipelineObject() {

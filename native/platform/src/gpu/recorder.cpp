@@ -149,11 +149,10 @@ void Commands::Recorder::setPipeline(const Pipeline& pipeline) {
   pipelineChanged_ = true;
 }
 
-void Commands::Recorder::setStream(std::uint32_t stream, const Buffer& buffer, std::size_t offset) {
+void Commands::Recorder::setStream(std::uint32_t stream, const Buffer& buffer) {
   if (stream >= streams_.size()) return fail(errorInvalidArgument);
-  if (streams_[stream] == buffer && streamOffsets_[stream] == offset) return;
+  if (streams_[stream] == buffer) return;
   streams_[stream] = buffer;
-  streamOffsets_[stream] = offset;
   streamsChanged_ |= 1u << stream;
 }
 
@@ -335,7 +334,7 @@ void Commands::Recorder::bindStreams() {
     const BufferObject* object = streams_[stream] ? &bufferOf(streams_[stream]) : nullptr;
     if (!object || !object->buffer) continue;
     buffers[stream] = object->buffer;
-    offsets[stream] = object->offset + streamOffsets_[stream];
+    offsets[stream] = object->offset;
   }
   vkCmdBindVertexBuffers(now_.main, first, end - first, &buffers[first], &offsets[first]);
   streamsChanged_ = 0;

@@ -21,7 +21,7 @@ class Commands::Recorder {
   void clearDepth(float depth);
   void setViewport(const VkViewport& viewport);
   void setPipeline(const Pipeline& pipeline);
-  void setStream(std::uint32_t stream, const Buffer& buffer, std::size_t offset);
+  void setStream(std::uint32_t stream, const Buffer& buffer);
   void setIndices(const Buffer& buffer);
   void setConstants(std::uint32_t slot, const Buffer& buffer);
   void setSampler(std::uint32_t slot, const Sampler& sampler);
@@ -120,7 +120,6 @@ class Commands::Recorder {
   // What is bound, and what of it the card doesn't know yet.
   Pipeline pipeline_;
   std::array<Buffer, 8> streams_;
-  std::array<VkDeviceSize, 8> streamOffsets_ = {};
   Buffer indices_;
   std::array<Buffer, 4> constants_;
   std::array<Sampler, 16> samplers_;

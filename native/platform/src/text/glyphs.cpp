@@ -7,7 +7,6 @@
 #include <cmath>
 #include <map>
 #include <string>
-#include <tuple>
 
 #include "platform/text.h"
 #include "text/font_files.h"

@@ -34,10 +34,6 @@ enum class Panel : unsigned char {
   gloves,
   socks
 };
-constexpr std::array<const char*, 13> panelRegions = {
-    "jersey.front",  "jersey.back",   "jersey.sides",   "jersey.shoulders", "jersey.collar",
-    "jersey.hem",    "jersey.zipper", "jersey.sleeves", "jersey.cuffs",     "bibs.body",
-    "bibs.grippers", "gloves",        "socks"};
 Panel panelAt(Garment garment, float around, float along);
 
 }  // namespace rider

@@ -6,7 +6,6 @@
 #include "history/ride_sync.h"
 #include "history/training_log_link.h"
 #include "platform/clock.h"
-#include "pv/base/file.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"

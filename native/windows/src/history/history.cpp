@@ -1,6 +1,5 @@
 #include "history/history.h"
 
-#include <cmath>
 #include <utility>
 
 #include "history/history_shared.h"
@@ -10,8 +9,6 @@
 #include "platform/clock.h"
 #include "pv/base/dates.h"
 #include "pv/rides/merge.h"
-#include "pv/rides/places.h"
-#include "pv/rides/store.h"
 #include "rider/account.h"
 #include "rider/rider.h"
 #include "toolbox/rider_file.h"

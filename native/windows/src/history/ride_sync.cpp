@@ -10,7 +10,6 @@
 #include "history/ride_rows.h"
 #include "history/training_log_link.h"
 #include "pv/base/file_problem.h"
-#include "pv/base/text.h"
 #include "pv/rideimport/import.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"

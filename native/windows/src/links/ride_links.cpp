@@ -1,4 +1,3 @@
-#include <cmath>
 
 #include "links/links.h"
 #include "platform/clock.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "platform/clock.h"
-#include "pv/base/text.h"
 #include "pv/rtmp/stream_key.h"
 #include "toolbox/client_log.h"
 #include "toolbox/options.h"

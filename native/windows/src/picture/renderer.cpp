@@ -14,7 +14,6 @@
 #include "picture/world_pipelines.h"
 #include "picture/world_upload.h"
 #include "platform/clock.h"
-#include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
 
 namespace pvw {

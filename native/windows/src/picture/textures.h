@@ -65,7 +65,6 @@ class TextureStore {
   // Both keep writing to their own logs.
   void exchange(TextureStore& other);
 
-  const std::map<std::string, platform::gpu::Texture>& all() const { return textures_; }
   std::uint64_t bytes() const { return bytes_; }
   int count() const { return count_; }
   int sharedCount() const { return sharedCount_; }

@@ -15,7 +15,6 @@ class MainWindow {
   // Made hidden, with a client area of exactly the size in the options.
   [[nodiscard]] bool create(const Options& options, Errors& errors);
   void use(std::unique_ptr<platform::Window> window) { window_ = std::move(window); }  // of a test
-  void destroy() { window_.reset(); }
 
   explicit operator bool() const { return window_ != nullptr; }
   platform::Window* operator->() const { return window_.get(); }

@@ -2,7 +2,6 @@
 
 #include "platform/folders.h"
 #include "program/app.h"
-#include "program/open_training.h"
 #include "pv/base/url.h"
 
 namespace pvw {

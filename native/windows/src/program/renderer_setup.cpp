@@ -4,7 +4,6 @@
 
 #include "program/app.h"
 #include "program/free_later.h"
-#include "program/leave.h"
 #include "pv/base/file.h"
 #include "pv/races/bots.h"
 #include "ride/company.h"

@@ -1,7 +1,6 @@
 #include "program/rider_preview.h"
 
 #include <algorithm>
-#include <cmath>
 #include <exception>
 #include <utility>
 

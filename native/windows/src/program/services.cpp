@@ -3,7 +3,6 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "program/app.h"
-#include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
 #include "program/open_training.h"

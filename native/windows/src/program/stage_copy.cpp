@@ -3,7 +3,6 @@
 #include <cmath>
 #include <optional>
 #include <string>
-#include <utility>
 
 #include "picture/layers/creators.h"
 #include "picture/layers/sward.h"

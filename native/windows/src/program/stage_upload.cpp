@@ -9,7 +9,6 @@
 #include "program/app.h"
 #include "program/dress_rider.h"
 #include "program/frame.h"
-#include "program/leave.h"
 #include "program/renderer_setup.h"
 #include "pv/base/file.h"
 #include "pv/stage/birds.h"

@@ -9,7 +9,6 @@
 #include "program/events/begin_and_end.h"
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
-#include "program/events/riding_together.h"
 #include "program/events/road_ahead.h"
 #include "program/renderer_setup.h"
 #include "program/session_log.h"

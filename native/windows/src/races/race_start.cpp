@@ -3,13 +3,10 @@
 #include <utility>
 
 #include "platform/clock.h"
-#include "platform/folders.h"
-#include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/races/bots.h"
 #include "pv/ride/ride.h"
 #include "pv/route/route_line.h"
-#include "pv/world/files.h"
 #include "races/race_ride.h"
 #include "ride/company.h"
 #include "ride/race_cast.h"

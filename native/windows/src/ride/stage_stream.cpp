@@ -1,7 +1,6 @@
 #include "ride/stage_stream.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/clock.h"
 #include "platform/system.h"

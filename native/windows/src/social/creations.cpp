@@ -5,7 +5,6 @@
 
 #include "pv/base/file.h"
 #include "pv/base/number.h"
-#include "pv/base/text.h"
 #include "pv/route/route_document.h"
 #include "pv/social/rider_text.h"
 #include "pv/world/world_id.h"
@@ -21,8 +20,8 @@ namespace {
 using pv::social::longestTitle;
 using pv::social::riderText;
 
-std::string text(const pv::Json& object, const char* key, std::string_view fallback = "") {
-  return pv::jsonStringOr(object[key], fallback);
+std::string text(const pv::Json& object, const char* key) {
+  return pv::jsonStringOr(object[key], "");
 }
 
 bool manages(const pv::social::GroupSummary& group) {

@@ -3,7 +3,6 @@
 #include "pv/base/text.h"
 #include "pv/social/rider_text.h"
 #include "rider/rider.h"
-#include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/ui_numbers.h"
 

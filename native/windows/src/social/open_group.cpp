@@ -1,7 +1,6 @@
 #include "social/open_group.h"
 
 #include "platform/clock.h"
-#include "pv/base/number.h"
 #include "pv/route/route_document.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"

@@ -4,9 +4,7 @@
 
 #include "platform/clock.h"
 #include "pv/base/file.h"
-#include "pv/world/files.h"
 #include "rider/rider.h"
-#include "social/social_area.h"
 #include "social/tours.h"
 #include "toolbox/rider_file.h"
 

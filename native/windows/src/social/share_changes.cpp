@@ -6,7 +6,6 @@
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/route/road_share.h"
-#include "pv/route/route_document.h"
 #include "pv/social/share.h"
 #include "rider/rider.h"
 #include "roads/your_roads.h"

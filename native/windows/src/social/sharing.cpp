@@ -13,7 +13,6 @@
 #include "rider/rider.h"
 #include "roads/road_sharing.h"
 #include "roads/your_roads.h"
-#include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/ui_numbers.h"
 #include "workouts/workouts.h"

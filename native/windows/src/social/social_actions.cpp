@@ -1,6 +1,5 @@
 // What the social screens ask for that belongs to no area.
 #include "platform/web_page.h"
-#include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/clicks.h"
 #include "ui/ui_numbers.h"

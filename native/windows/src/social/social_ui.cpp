@@ -5,7 +5,6 @@
 #include "platform/keys.h"
 #include "social/social_state.h"
 #include "ui/navigation.h"
-#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "pv/races/groups.h"
 #include "ride/race_cast.h"
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"

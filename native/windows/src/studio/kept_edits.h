@@ -48,7 +48,6 @@ class KeptEdits {
   const EditorWorld& world() const { return world_; }
   const std::string& error() const { return error_; }                           // why it has failed
   pv::edits::EditDoc* document() { return document_ ? &*document_ : nullptr; }  // null while it isn't open
-  const pv::edits::EditDoc* document() const { return document_ ? &*document_ : nullptr; }
   std::uint32_t changes() const { return changes_; }  // counts them, also those that came from elsewhere
   bool unsaved() const { return changes_ != savedChanges_; }
   int revision() const { return revision_; }

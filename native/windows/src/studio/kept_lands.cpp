@@ -5,8 +5,6 @@
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/ids.h"
-#include "pv/base/text.h"
-#include "pv/tiles/land_noise.h"
 #include "pv/world/world_id.h"
 #include "roads/known_roads.h"
 #include "social/social_hub.h"

@@ -5,7 +5,6 @@
 #include <mutex>
 
 #include "pv/base/number.h"
-#include "pv/tiles/land_noise.h"
 #include "studio/land_editor.h"
 #include "studio/mark_colours.h"
 #include "toolbox/client_log.h"

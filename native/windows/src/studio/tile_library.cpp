@@ -1,7 +1,6 @@
 // The rider's tiles on this PC: their list and pictures, the one that is open, new and deleted ones.
 #include <algorithm>
 
-#include "platform/system.h"
 #include "pv/base/text.h"
 #include "pv/tiles/land_noise.h"
 #include "pv/tiles/road_layout.h"

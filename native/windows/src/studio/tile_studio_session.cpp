@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/clock.h"
 #include "platform/web_page.h"
 #include "platform/window.h"
 #include "pv/tiles/tile_terrain.h"

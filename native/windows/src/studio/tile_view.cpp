@@ -1,7 +1,5 @@
 #include "studio/tile_view.h"
 
-#include <cmath>
-
 #include "picture/pipelines.h"
 #include "pv/stage/uniforms.h"
 

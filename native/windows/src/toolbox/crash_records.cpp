@@ -35,7 +35,8 @@ std::string crashesDirectory() {
   return pv::joinPath(platform::dataRoot(), "PelvantirData/crashes");
 }
 
-std::vector<CrashReport> readCrashReports(const std::string& folder, std::size_t keep) {
+std::vector<CrashReport> readCrashReports(const std::string& folder) {
+  constexpr std::size_t keep = 10;
   std::vector<std::string> paths;
   for (const pv::FolderEntry& entry : pv::listFolder(folder))
     if (!entry.folder && entry.name.starts_with("crash-") && entry.name.ends_with(recordEnd))

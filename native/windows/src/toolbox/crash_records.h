@@ -16,8 +16,8 @@ struct CrashReport {
   pv::Json document;  // with "unreadable" when the file holds no record
 };
 
-// Oldest first. Deletes the oldest ones beyond the number to keep.
-std::vector<CrashReport> readCrashReports(const std::string& folder, std::size_t keep = 10);
+// Oldest first: the last ten. Deletes those before them.
+std::vector<CrashReport> readCrashReports(const std::string& folder);
 
 // As the session's log tells of it.
 pv::Json crashEvent(const CrashReport& report);

@@ -56,17 +56,15 @@ void leaveToHomeTab(Ui& ui, Ui::Impl&) {
   switchTab(ui, Page::Home);
 }
 
-void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
+void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&) {
   const float s = impl.scale;
   TopBar& bar = impl.state<TopBar>();
   bar.tab = pageOf(ui).tab.value_or(bar.tab);
 
   const TextEntry& name = impl.text("Pelvantir", {.size = 26 * s, .weight = 600});
   const TextEntry& version = impl.text(pv::appVersion, {.size = 13 * s});
-  if (brand == Brand::Shown) {
-    impl.drawText(name, 64 * s, 34 * s, ink);
-    impl.drawText(version, 64 * s + name.width + 14 * s, 45 * s, faded(ink, 0.35f));
-  }
+  impl.drawText(name, 64 * s, 34 * s, ink);
+  impl.drawText(version, 64 * s + name.width + 14 * s, 45 * s, faded(ink, 0.35f));
 
   float x = 64 * s + name.width + 14 * s + version.width + 36 * s;
   for (const PageRecord* tab : impl.tabs) {

@@ -4,8 +4,7 @@
 // What stands at the top of every full page.
 namespace pvw {
 
-enum class Brand { Shown, Hidden };  // hidden: the tabs stay where they are
-void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame, Brand brand = Brand::Shown);
+void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
 
 // A circle with the name's first letter.

@@ -7,7 +7,6 @@
 #include "pv/base/text.h"
 #include "ui/header.h"
 #include "ui/navigation.h"
-#include "ui/text_edit.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {

@@ -95,7 +95,7 @@ struct Ui::Impl {
   bool button(std::string_view label, const UiRect& rect, ButtonStyle style,
               const ButtonOptions& options = {});
   // A focusable card for lists; the caller draws its content on top.
-  bool listRow(const UiRect& rect, float radius, bool* focused = nullptr);
+  bool listRow(const UiRect& rect, float radius);
   // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands
   // above the box. True when Enter was pressed in it: for the button that the text is for (ButtonOptions::entered).
   // When no button takes it, the typing ends.

@@ -168,12 +168,11 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   return state.clicked;
 }
 
-bool Ui::Impl::listRow(const UiRect& rect, float radius, bool* focused) {
+bool Ui::Impl::listRow(const UiRect& rect, float radius) {
   const float s = scale;
   const Interaction state = interact(rect, true);
   fillRoundRect(rect, radius, state.focused || state.hovered ? cardColour : listRowColour);
   if (state.focused) strokeInside(grown(rect, 3 * s), radius + 3 * s, accent, 2.5f * s);
-  if (focused) *focused = state.focused;
   return state.clicked && isFor("");
 }
 

@@ -1,7 +1,5 @@
 #include "workouts/workout_rows.h"
 
-#include "pv/base/number.h"
-#include "pv/base/text.h"
 #include "pv/training/workout_text.h"
 
 namespace pvw {

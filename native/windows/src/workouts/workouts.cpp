@@ -1,7 +1,5 @@
 #include "workouts/workouts.h"
 
-#include <utility>
-
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"

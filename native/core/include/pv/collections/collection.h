@@ -11,9 +11,8 @@ namespace pv::collections {
 
 // Where a stage begins or ends.
 struct StagePoint {
-  std::string name, kind, note;
+  std::string name, kind;
   double lat = 0, lon = 0;
-  std::optional<double> eleM, headingDeg;
   double gapM = 0;  // from here to the start of the next stage
 };
 
@@ -22,20 +21,15 @@ struct Stage {
   std::string world;  // "": has none yet
   std::string title;
   std::string state;  // "published"; all else can't be ridden
-  std::string surface;
   double distanceM = 0, ascentM = 0;
-  std::optional<double> descentM;
   StagePoint start, end;
-  std::string prev, next;          // ids in the same collection
-  std::vector<std::string> needs;  // "requires" in the document
+  std::string prev, next;  // ids in the same collection
 };
 
 struct Collection {
   std::string id, title, location, blurb;
-  std::string kind;  // "stages", "loop": the last one leads to the first again
-  std::string surface;
+  std::string kind;    // "stages", "loop": the last one leads to the first again
   std::string course;  // a world that has the whole journey in one
-  std::string card, cardSmall, updated;
   int revision = 0;
   double distanceM = 0, ascentM = 0;
   std::vector<Stage> stages;  // at least one
@@ -44,9 +38,7 @@ std::optional<Collection> readCollection(const Json& document);
 
 // What there is to fetch.
 struct IndexEntry {
-  std::string id, url, title, location, kind, surface, course, card;
-  int revision = 0, stages = 0, published = 0;
-  double distanceM = 0, ascentM = 0, publishedDistanceM = 0;
+  std::string id, url;
 };
 std::vector<IndexEntry> readCollectionsIndex(const Json& document);
 

@@ -26,10 +26,10 @@ Place locateStage(const std::vector<Collection>& collections, const std::string&
 struct NextStep {
   bool inCollection = false;
   std::string collectionId, stageId;
-  std::string nextStageId, nextWorld;  // "": nothing is offered
-  double gapM = 0;                     // from the end to the next start
-  std::string source;                  // "manifest", or "titles": no collection decides
-  std::string kind;                    // "next", "loop", "planned", "end", or ""
+  std::string nextWorld;  // "": nothing is offered
+  double gapM = 0;        // from the end to the next start
+  std::string source;     // "manifest", or "titles": no collection decides
+  std::string kind;       // "next", "loop", "planned", "end", or ""
 };
 NextStep afterStage(const std::vector<Collection>& collections, const std::string& world,
                     const WorldTest& ready, const CollectionPlace& hint);

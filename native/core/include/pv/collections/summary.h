@@ -20,7 +20,6 @@ struct CollectionSummary {
   std::vector<StageRow> rows;  // one for each stage
   int completedCount = 0, ridableCount = 0;
   double riddenM = 0, ridableM = 0;
-  double fractionOfCollection = 0;
   bool allDone = false;  // all that can be ridden
 };
 CollectionSummary summarizeCollection(const Collection& collection, const Progress* progress);

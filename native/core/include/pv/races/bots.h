@@ -82,7 +82,6 @@ class RaceBots {
   }
 
   const std::vector<const Persona*>& personas() const { return personas_; }
-  const std::vector<BodyFactors>& looks() const { return looks_; }
   const RaceSim& sim() const { return sim_; }
   float startOffsetM() const { return startOffsetM_; }                   // of the start line along the route
   double routeM() const { return startOffsetM_ + sim_.finishDistance; }  // how long it is

@@ -21,7 +21,6 @@ std::vector<std::string> drawField(double seed, const std::string& category, dou
 struct BodyFactors {
   double scale = 1;  // against a rider of 178 cm
   double build = 1;  // above 1: sturdier
-  double frameCm = 56;
 };
 // What is no height or mass of a person counts as the usual one.
 BodyFactors bodyFactors(double massKg, double heightCm);

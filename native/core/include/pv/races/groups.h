@@ -30,15 +30,8 @@ class GapTracker {
   std::vector<double> times_, distances_;  // both grow
 };
 
-// Riders together, the first one first. A gap above gapM splits them.
-std::vector<std::vector<int>> clusterRiders(const Positions& positions, double gapM = 25);
-
-struct GroupingOptions {
-  double gapM = 25;
-  double grupettoGapS = 60;
-  int grupettoMinRiders = 3;
-  int maxGroups = 5;
-};
+// Riders together, the first one first. A gap above 25 m splits them.
+std::vector<std::vector<int>> clusterRiders(const Positions& positions);
 
 struct RaceGroup {
   std::string kind;  // "head", "break", "chase", "peloton", "group", "grupetto", "merged"
@@ -54,7 +47,6 @@ struct RaceGroup {
 // The general classification if the race stopped now.
 struct VirtualGc {
   int leaderRider = -1;
-  double leaderRoadGapS = 0;
   std::optional<int> subjectPlace;
   std::optional<double> subjectGapS;
 };
@@ -66,19 +58,15 @@ struct RaceGroups {
 
 // subject: whom the viewer follows, or -1. gcTimes may be null.
 RaceGroups groupRiders(const GapTracker& tracker, const Positions& positions, int subject,
-                       const JerseyHolders& jerseys, const GcTimes* gcTimes,
-                       const GroupingOptions& options = {});
+                       const JerseyHolders& jerseys, const GcTimes* gcTimes);
 
 struct GroupLabel {
   std::string label;
-  int namedRider = -1;
   double gapS = 0;
   int riderCount = 0;
-  std::vector<std::string> jerseys;
-  bool hasSubject = false;
 };
 
-// clusters: of the same positions and the same gap.
+// clusters: of the same positions.
 std::vector<GroupLabel> labelGroups(const std::vector<RaceGroup>& groups,
                                     const std::vector<std::vector<int>>& clusters,
                                     const std::vector<std::string>& riderNames, const GcTimes* gcTimes);

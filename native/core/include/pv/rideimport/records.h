@@ -86,7 +86,6 @@ struct ImportSummary {
   std::int32_t duplicates = 0;  // in the log already, or earlier in this run
   std::int32_t files = 0;
   double seconds = 0;
-  std::uint64_t streamBytes = 0;
   std::map<std::string, std::int32_t> reasons;                // left out by a rule, not by a fault
   std::vector<std::pair<std::string, std::string>> failures;  // file and message, the first twelve
   std::int32_t failureCount = 0;                              // all of them

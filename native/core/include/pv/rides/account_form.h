@@ -14,7 +14,7 @@ RideSource rideSourceKind(const Json& ride);
 // An id that a service may have written as a number; none for anything else.
 std::optional<std::string> idText(const Json& value);
 
-// What the account is sent; none when the ride can't be kept there. withStream: an imported ride whose
+// What the account is sent; none when the ride can't be kept there. canBeSent: an imported ride whose
 // samples can be sent too.
 enum class RideStream { none, canBeSent };
 std::optional<Json> rideUploadDocument(const Json& row, RideStream stream = RideStream::none);

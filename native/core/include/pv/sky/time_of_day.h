@@ -30,7 +30,7 @@ struct SunEvents {
 };
 struct SunDay {
   double noon = 0;
-  SunEvents horizon, civil, nautical, astronomical;  // horizon: sunrise and sunset
+  SunEvents horizon, civil;  // horizon: sunrise and sunset
 };
 SunDay sunDay(double instant, const Place& place);
 

@@ -22,8 +22,6 @@ struct Animal {
   double length = 0;                  // below 0.5 m the animal stands and grazes
   std::array<double, 5> ground = {};  // heights along the path and a body's reach beyond both ends
   double scale = 1, phase = 0, pause = 0;
-  double reserved = 0;
-  std::int32_t reservedIndex = 0;
 };
 
 struct Pose {

@@ -104,13 +104,12 @@ std::string plainNumber(double value) {
   return wholeText(value);
 }
 
-void valueGrid(Ui::Impl& impl, const ChartScale& scale, double step, AxisText text, float freeTop) {
+void valueGrid(Ui::Impl& impl, const ChartScale& scale, double step, AxisText text) {
   const float s = impl.scale, thickness = std::max(s, 1.0f);
   const UiRect& plot = scale.plot;
   for (double value = std::ceil(scale.bottom / step) * step; value <= scale.top; value += step) {
     const float y = scale.y(value);
     impl.fillRoundRect({plot.x, std::floor(y), plot.w, thickness}, 0, faded(ink, 0.07f));
-    if (y < plot.y + freeTop) continue;
     impl.drawMiddle(impl.text(text(value), {.size = 13 * s}), plot.x - 8 * s, y, faded(ink, 0.5f),
                     Align::Right);
   }

@@ -50,11 +50,10 @@ struct SeriesLook {
 void seriesLine(Ui::Impl& impl, const ChartScale& scale, std::span<const float> values,
                 const SeriesLook& look);
 
-// Lines at round values with their numbers at the plot's left. Those under the plot's title stay away.
+// Lines at round values with their numbers at the plot's left.
 using AxisText = std::string (*)(double value);
 std::string plainNumber(double value);
-void valueGrid(Ui::Impl& impl, const ChartScale& scale, double step, AxisText text = plainNumber,
-               float freeTop = 0);
+void valueGrid(Ui::Impl& impl, const ChartScale& scale, double step, AxisText text = plainNumber);
 void timeLabels(Ui::Impl& impl, const UiRect& plot, double seconds, float y);
 
 // A line at x through a chart and what was measured there, in a bubble that stays between left and right.

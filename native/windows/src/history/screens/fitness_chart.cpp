@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "history/history.h"
 #include "history/screens/charts.h"

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "history/history.h"
-#include "history/screens/training_header.h"
 #include "ui/registry.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"

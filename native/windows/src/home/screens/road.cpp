@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -7,7 +6,6 @@
 #include "home/screens/road_screens.h"
 #include "home/screens/route_panel.h"
 #include "pv/base/format.h"
-#include "pv/base/text.h"
 #include "ride/ride_choice.h"
 #include "rider/share_to_groups.h"
 #include "roads/known_roads.h"

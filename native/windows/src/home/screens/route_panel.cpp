@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/world/world_id.h"

@@ -4,13 +4,11 @@
 
 #include "history/history.h"
 #include "live/live_view.h"
-#include "pv/base/text.h"
 #include "rider/rider_settings.h"
 #include "rider/rider_view.h"
 #include "social/social_state.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
-#include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 

@@ -1,6 +1,5 @@
 #include "picture/riders/other_kits.h"
 
-#include <algorithm>
 #include <array>
 #include <iterator>
 #include <utility>

@@ -49,7 +49,6 @@ Collection sampleJourney(bool planned) {
   journey.location = "Georgia · North Georgia mountains";
   journey.blurb = "Six gaps of the southern mountains, from the old gold town and back to it.";
   journey.kind = planned ? "expedition" : "loop";
-  journey.surface = "paved";
   journey.distanceM = 167000;
   journey.ascentM = 2940;
   if (planned) journey.title += " (SAMPLE: stages 5 and 6 planned)";
@@ -69,7 +68,6 @@ Collection sampleJourney(bool planned) {
     if (i + 1 < count || !planned) stage.next = stageId((i + 1) % count);
   }
   journey.stages.back().end.gapM = 1060;
-  journey.stages.back().end.note = "The loop closes over town streets that no stage has.";
   return journey;
 }
 

@@ -11,7 +11,6 @@
 #include "pv/base/version.h"
 #include "pv/rides/savable.h"
 #include "pv/rides/store.h"
-#include "pv/route/route_map.h"
 #include "rider/account.h"
 #include "toolbox/network.h"
 #include "toolbox/self_check.h"

@@ -6,7 +6,6 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/events/open_file.h"
 #include "pv/base/file.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"

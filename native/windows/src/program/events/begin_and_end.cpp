@@ -1,7 +1,6 @@
 #include "program/events/begin_and_end.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "platform/clock.h"

@@ -1,12 +1,10 @@
 // All rides that are scheduled.
-#include <algorithm>
 #include <map>
 
 #include "races/screens/race_screens.h"
 #include "rider/sign_in.h"
 #include "social/screens/event_card.h"
 #include "social/screens/schedule_ride.h"
-#include "social/screens/social_screens.h"
 
 namespace pvw {
 namespace {

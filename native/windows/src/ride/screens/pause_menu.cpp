@@ -1,7 +1,5 @@
 #include "ride/screens/pause_menu.h"
 
-#include <algorithm>
-
 #include "live/live_view.h"
 #include "platform/keys.h"
 #include "pv/base/format.h"

@@ -4,8 +4,6 @@
 
 #include "rider/sign_in.h"
 #include "social/screens/schedule_ride.h"
-#include "ui/navigation.h"
-#include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "pv/base/format.h"
-#include "pv/base/text.h"
 #include "social/screens/tour_pieces.h"
 
 namespace pvw {

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
-#include "pv/base/text.h"
 #include "pv/edits/asset_library.h"
 #include "studio/screens/editor_page.h"
 #include "ui/kit/lists.h"

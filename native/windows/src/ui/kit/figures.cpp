@@ -49,10 +49,10 @@ void figure(Ui::Impl& impl, std::string_view value, std::string_view caption, co
   impl.drawText(name, middle, top + number.height, faded(ink, 0.55f), Align::Centre);
 }
 
-void progressBar(Ui::Impl& impl, const UiRect& rect, double fraction, Colour colour) {
+void progressBar(Ui::Impl& impl, const UiRect& rect, double fraction) {
   const float filled = fraction > 0 ? static_cast<float>(std::min(fraction, 1.0)) * rect.w : 0;
   impl.fillRoundRect(rect, rect.h / 2, faded(ink, 0.14f));
-  if (filled > 0) impl.fillRoundRect({rect.x, rect.y, std::max(filled, rect.h), rect.h}, rect.h / 2, colour);
+  if (filled > 0) impl.fillRoundRect({rect.x, rect.y, std::max(filled, rect.h), rect.h}, rect.h / 2, accent);
 }
 
 void sampleMark(Ui::Impl& impl, float x, float y) {

@@ -33,7 +33,7 @@ struct FigureLook {
 void figure(Ui::Impl& impl, std::string_view value, std::string_view caption, const UiRect& rect,
             const FigureLook& look = {});
 
-void progressBar(Ui::Impl& impl, const UiRect& rect, double fraction, Colour colour = accent);
+void progressBar(Ui::Impl& impl, const UiRect& rect, double fraction);
 void sampleMark(Ui::Impl& impl, float x, float y);  // "SAMPLE DATA (capture only)"
 
 }  // namespace pvw

@@ -46,9 +46,9 @@ bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLab
   return false;
 }
 
-void busyLine(Ui::Impl& impl, std::string_view text, float x, float y, float size) {
+void busyLine(Ui::Impl& impl, std::string_view text, float x, float y) {
   const float s = impl.scale;
-  const TextEntry& entry = impl.text(text, {.size = size * s});
+  const TextEntry& entry = impl.text(text, {.size = 16 * s});
   impl.spinner(x + 9 * s, y + entry.height / 2, 7 * s, secondaryText);
   impl.drawMiddle(entry, x + 26 * s, y + entry.height / 2, faded(ink, 0.7f));
 }

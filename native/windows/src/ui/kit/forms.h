@@ -48,6 +48,6 @@ enum class Busy { No, Yes };
 bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy,
                 const UiRect& rect, ButtonStyle style = ButtonStyle::Primary,
                 const ButtonOptions& options = {});
-void busyLine(Ui::Impl& impl, std::string_view text, float x, float y, float size = 16);
+void busyLine(Ui::Impl& impl, std::string_view text, float x, float y);
 
 }  // namespace pvw

@@ -46,7 +46,6 @@ void showWorkout(Ui& ui, const std::string& id);
 
 UiAction workoutAction(const char* command, std::string_view id, std::string_view extra = {},
                        std::int32_t index = -1);
-void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra = {},
-                 std::int32_t index = -1);
+void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra = {});
 
 }  // namespace pvw

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "platform/system.h"
-#include "pv/base/text.h"
 #include "rider/rider_view.h"
 #include "rider/share_to_groups.h"
 #include "ui/kit/figures.h"
@@ -62,9 +61,8 @@ UiAction workoutAction(const char* command, std::string_view id, std::string_vie
           .text3 = std::string(extra),
           .index = index};
 }
-void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra,
-                 std::int32_t index) {
-  ui.post(workoutAction(command, id, extra, index));
+void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra) {
+  ui.post(workoutAction(command, id, extra));
 }
 
 void showWorkout(Ui& ui, const std::string& id) {

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "pv/base/file.h"
-#include "pv/base/text.h"
 #include "toolbox/reply.h"
 #include "worlds/store/store.h"
 
