@@ -60,7 +60,7 @@ TEST(race_groups, gapsInSeconds) {
   tracker.record(20, {200.0, 150.0});
   tracker.record(25, {200.0, 180.0});
   EXPECT_EQ(tracker.gapAt(150), 10);
-  EXPECT_EQ(tracker.gapAt(50), 15);
+  EXPECT_EQ(tracker.gapAt(50), 20) << "where it was before anybody looked it had come from the start";
   EXPECT_EQ(tracker.gapAt(201), 0);
 }
 

@@ -199,6 +199,10 @@ TEST(ui_widgets, listTakesNoClicksOutsideItsViewAndFollowsTheKeys) {
   driver.ui.wheel(100);
   driver.draw();
   EXPECT_EQ(seen.scroll.target, 0) << "the wheel wins over a focus that does not move";
+  while (seen.scroll.position > 0) driver.draw();
+  driver.pointAt(850, 280);
+  driver.draw();
+  EXPECT_EQ(seen.scroll.target, 0) << "a row doesn't move away under the pointer";
 }
 
 TEST(ui_widgets, aListThatGlidesStopsUnderAPress) {

@@ -275,7 +275,8 @@ class Weeks : support::PlayedDays {
     const bool hasRidden =
         std::ranges::any_of(rides_, [](const Ridden& one) { return dayOf(one.beganMs) == today(); });
     if (planned.empty() || hasRidden) {
-      EXPECT_FALSE(program_->shows("Today's workout")) << program_->canvas->texts();
+      const std::string texts = program_->canvas->texts();
+      EXPECT_EQ(texts.find("Today's workout"), std::string::npos) << texts;
     } else {
       EXPECT_TRUE(program_->shows(planned)) << planned << " in\n" << program_->canvas->texts();
     }

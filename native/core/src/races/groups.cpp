@@ -128,7 +128,10 @@ void GapTracker::record(double now, const Positions& positions) {
 
 double GapTracker::gapAt(double distance) const {
   if (distances_.empty() || distance > distances_.back()) return 0;
-  if (distance <= distances_.front()) return std::max(now_ - times_.front(), 0.0);
+  if (distance <= distances_.front()) {  // who joins late has not seen it there: it came from the start line
+    const double share = distances_.front() > 0 ? std::max(distance / distances_.front(), 0.0) : 1;
+    return std::max(now_ - share * times_.front(), 0.0);
+  }
   const auto found = std::lower_bound(distances_.begin(), distances_.end(), distance);
   const auto high = static_cast<std::size_t>(found - distances_.begin()), low = high - 1;
   const double share = (distance - distances_[low]) / (distances_[high] - distances_[low]);

@@ -72,7 +72,7 @@ ScrollView::~ScrollView() {
   impl_.canvas->popClip();
   impl_.hitArea = outerHitArea_;
   const float s = impl_.scale;
-  if (impl_.focusedArea && impl_.keyboardNav && impl_.focusId != state_.lastFocus) {
+  if (impl_.focusedArea && impl_.keyboardNav && impl_.focusVisible && impl_.focusId != state_.lastFocus) {
     const UiRect& focused = *impl_.focusedArea;
     const float from = focused.y - top() - 12 * s, to = focused.y + focused.h - top() + 12 * s;
     if (from < state_.target) state_.target = from;
