@@ -238,7 +238,7 @@ TEST(social_races, aResultWaitsUntilTheServiceHasIt) {
 // Who set FTP and weight from here read the same request again for minutes.
 TEST(social_races, theCategoryFollowsTheRidersNumbers) {
   support::TemporaryHome home;
-  const support::StandIn server(home.path());
+  support::StandIn server(home.path());
   Racer tavi(server, "Tavi", 0);
   tavi.screen.ui.showPage(pvw::Page::Events);
   openRace(tavi.screen.ui, "race-next");
@@ -254,6 +254,15 @@ TEST(social_races, theCategoryFollowsTheRidersNumbers) {
   tavi.settle();
   weigh(200);
   EXPECT_TRUE(tavi.reads("Enter category A")) << "the rider's own pick";
+
+  openRace(tavi.screen.ui, "race-next");
+  tavi.waitFor([&] { return tavi.reads("Enter category C"); });
+  server.queue(R"([{"for": "GET /social/v1/races", "delay": 100}])");
+  tavi.hub.forgetRider();  // somebody signs in there, and his numbers come before the list
+  tavi.account.change([](pvw::RiderSettings& settings) { settings.ftpW = 250; });
+  tavi.hub.pump();
+  tavi.settle();
+  EXPECT_TRUE(tavi.reads("Enter category B")) << tavi.screen.canvas.texts();
 }
 
 // It chose category A, whoever the rider was.

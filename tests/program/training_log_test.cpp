@@ -97,6 +97,18 @@ TEST(training_log, aRideIsEstimatedUntilItsFileWasRead) {
   EXPECT_EQ(later.history.log.detail.rideId, "");
 }
 
+// They were missing until the ride was opened once more.
+TEST(training_log, anOpenRideIsComparedWithThoseThatAreReadMeanwhile) {
+  const support::TemporaryHome home;
+  Log log(home.path());
+  log.save("before", todayS - dayS, 1200, tools::fitRide({todayS - dayS, 1200}));
+  log.save("a", todayS, 1200, tools::fitRide({todayS, 1200}));
+  log.history.openRideDetail("a");
+  EXPECT_TRUE(log.history.log.detail.recentBests.empty());
+  log.runJobs();
+  EXPECT_FALSE(log.history.log.detail.recentBests.empty());
+}
+
 TEST(training_log, theCalendarAddsUp) {
   const support::TemporaryHome home;
   Log log(home.path());

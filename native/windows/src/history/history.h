@@ -159,6 +159,7 @@ class History {
   void forgetGoneRides();
   void saveAnalytics() const;
   void forgetMetrics(const std::vector<std::string>& rideIds);
+  void findRecentBests();  // for the ride whose page is open
   void fetchRideFile(const RideRow& row);
   void takeRideFile(const pv::Bytes& bytes, bool isStream);
   std::string ownerOf(const RideRow& ride) const;

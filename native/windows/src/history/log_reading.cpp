@@ -166,6 +166,7 @@ void History::takeList(MadeRideList made) {
     log.rideListStatus =
         othersText(made.ridesOfOthers) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
   if (!log.detail.rideId.empty() && !shelves.rows.contains(log.detail.rideId)) log.detail = {};
+  findRecentBests();
 }
 
 }  // namespace pvw

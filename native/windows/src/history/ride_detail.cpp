@@ -33,8 +33,17 @@ void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr, Record
 
 }  // namespace
 
-void History::openRideDetail(const std::string& rideId) {
+// Years of rides are still being read while the first ones are looked at.
+void History::findRecentBests() {
   constexpr std::int32_t recentDays = 42;
+  RideDetail& detail = log.detail;
+  const auto row = std::ranges::find(log.rideRows, detail.rideId, &RideRow::id);
+  if (row == log.rideRows.end()) return;
+  detail.recentBests =
+      bestPowers(log.rideRows, state_->metrics.rows, row->day - recentDays, row->day, detail.rideId);
+}
+
+void History::openRideDetail(const std::string& rideId) {
   RideDetail& detail = log.detail = {};
   detail.rideId = rideId;
   detail.ftp = rider_.ftpW();
@@ -43,8 +52,7 @@ void History::openRideDetail(const std::string& rideId) {
   if (metrics != state_->metrics.rows.end()) detail.metrics = metrics->second;
   const auto row = std::ranges::find(log.rideRows, rideId, &RideRow::id);
   if (row == log.rideRows.end()) return;
-  detail.recentBests =
-      bestPowers(log.rideRows, state_->metrics.rows, row->day - recentDays, row->day, rideId);
+  findRecentBests();
 
   if (sampleMode) return buildCharts(detail, sampleRideSamples(*row), settings.restHr);
   if (row->imported) {

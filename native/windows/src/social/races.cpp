@@ -81,16 +81,17 @@ void takeRaceList(SocialHub& hub, const pv::Json& answer) {
   drawSimulated(hub);
 }
 
-// The rider may set FTP and weight with a race's page open.
+// The rider may set FTP and weight with a race's page open, and who has just signed in opens it before his numbers and
+// entries are there.
 void followNumbers(SocialHub& hub) {
   SocialRaces& races = hub.state.races;
   const auto [ftpW, massKg] = riderNumbers(hub);
   races.riderWkg = pv::social::roundedWkg(ftpW, massKg).value_or(0);
-  const std::string category = pv::social::raceCategoryFor(ftpW, massKg).value_or("");
-  if (std::exchange(races.riderCategory, category) == category) return;
+  races.riderCategory = pv::social::raceCategoryFor(ftpW, massKg).value_or("");
   const ListedRace* race = races.open();
-  if (races.picked || !race || !race->entered.empty()) return;
-  races.category = categoryAtFirst(races, "");
+  if (races.picked || !race) return;
+  const std::string category = categoryAtFirst(races, race->entered);
+  if (std::exchange(races.category, category) == category) return;
   races.persona = -1;
   drawSimulated(hub);
 }
