@@ -184,6 +184,28 @@ TEST(account_day, saveWaitsForTheOneRequestOnItsWay) {
       1);
 }
 
+// Who saved his weight here had the FTP again that he had before this morning's test, which he had ridden elsewhere.
+TEST(account_day, aProfileThatIsSavedLeavesWhatAnotherDeviceHasChanged) {
+  Day day;
+  const auto choose = [&](double ftpW) {
+    const auto now = static_cast<double>(platform::nowMs());
+    ASSERT_TRUE(day.phone->saveProfile(pv::Json::object().set("ftp_w", ftpW), now).saved);
+  };
+  choose(240);
+  day.start();
+  day.app->ui.showPage(pvw::Page::Account);
+  ASSERT_TRUE(day.program->sees("240"));
+  choose(260);
+  const platform::Rect caption = *day.program->canvas->placeOf("WEIGHT (KG)");
+  day.program->click(caption.x + 20, caption.y + 45);
+  day.program->type("61");
+  day.program->click("Save");
+  EXPECT_TRUE(day.program->sees("Saved. The web Player and the iPhone app show it at their next start."));
+  EXPECT_TRUE(day.program->shows("260")) << day.program->canvas->texts();
+  EXPECT_EQ(day.phone->getProfile()["ftp_w"].asNumber(), 260);
+  EXPECT_EQ(day.phone->getProfile()["weight_kg"].asNumber(), 61);
+}
+
 // "Your profile was changed on another device", for an hour.
 TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
   Day day;

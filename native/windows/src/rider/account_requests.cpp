@@ -103,12 +103,15 @@ void Rider::saveProfile(const ProfileForm& form, Answered then) {
   if (sent.error) return then(refused(sent.error));
   if (!hasService_) return then(refused(noAccounts));
   if (!signedIn() || !worker_) return then(refused("Sign in to keep your profile in your account."));
+  pv::Json body = pv::Json::object();  // what he has left as it was, another device may have changed since
+  for (const auto& [name, value] : sent.body.members())
+    if (name == "display_name" ? value.asString() != displayName_ : !isKnown(settings_, name, value))
+      body.set(name, value);
   worker_->post(
-      [account = account_.get(), body = sent.body, stamp = nextWriteStamp()] {
+      [account = account_.get(), body, stamp = nextWriteStamp()] {
         return account->saveProfile(body, stamp);
       },
-      [this, then = std::move(then), body = sent.body,
-       rider = user_.id](const std::optional<ProfileSaveResult>& result) {
+      [this, then = std::move(then), body, rider = user_.id](const std::optional<ProfileSaveResult>& result) {
         const bool saved = result && result->saved;
         if (saved) change([&](RiderSettings& settings) { forgetChoices(settings, rider, body); });
         if (result) takeProfile(result->profile, rider);

@@ -242,6 +242,11 @@ pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider, 
   return body.set("training", record.set("at", std::max(nowMs, settings.trainingAt + 1)));
 }
 
+bool isKnown(const RiderSettings& settings, const std::string& member, const pv::Json& value) {
+  const auto field = std::ranges::find(fields, member, nameOf);
+  return field != std::end(fields) && same(profileValue(settings, *field), value);
+}
+
 void forgetChoices(RiderSettings& settings, const std::string& rider, const pv::Json& sent) {
   for (const ProfileField field : fields)
     if (memberOf(sent, field)) drop(settings, field, rider);

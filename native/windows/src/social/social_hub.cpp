@@ -236,6 +236,7 @@ void SocialHub::forgetRider() {
   unanswered_ = {};
   for (const SocialArea& area : allSocialAreas())
     if (area.forget) area.forget(*this);
+  for (SocialFetch* list : {&state.groupsFetch, &state.eventsFetch, &state.races.fetch}) list->loaded = false;
   refreshLists();
   refresh({SocialList::Creations});  // the start page lists the rider's worlds
   if (ui.page == Page::Group) refresh({SocialList::Group});
