@@ -1,9 +1,11 @@
 // Roads of several worlds, in front of the whole program.
 #include "platform/folders.h"
+#include "program/events/home_actions.h"
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "pv/races/bots.h"
 #include "standin/standin.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_page.h"
 
@@ -154,6 +156,21 @@ TEST(long_roads, waitForTheirLengthsWhenTheRideBeginsFurtherOn) {
     }
     EXPECT_NEAR(pv::savedRideDistance(app.worlds.rideProgress, row.road), 1500, 30);
   });
+}
+
+// Who thought better of "Start over" had lost the place where he had stopped.
+TEST(long_roads, areOnlyStartedOverByWhoRidesThem) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  ASSERT_TRUE(road.measured("gen-long"));
+  saveRideProgress(app.worlds, "gen-long", 1500, 2400);
+  pvw::rideWorld(app, {.kind = pvw::Action::Ride, .id = "gen-long", .value = -1});
+  EXPECT_EQ(app.run.phase, pvw::Phase::loading);  // from where "Back" leads to the road's page
+  EXPECT_EQ(pv::savedRideDistance(app.worlds.rideProgress, "gen-long"), 1500);
+  ASSERT_TRUE(road.program->until([&] { return app.run.phase == pvw::Phase::riding; }));
+  EXPECT_LT(app.rideState.distanceM, 50);
+  pvw::endRide(app, pvw::RideCounts::yes);
+  EXPECT_EQ(pv::savedRideDistance(app.worlds.rideProgress, "gen-long"), 0);
 }
 
 // He keeps to the heights of all of it, and was missing for the whole ride.

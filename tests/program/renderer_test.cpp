@@ -6,6 +6,7 @@
 #include "gpu_support.h"
 #include "picture/stage_joint.h"
 #include "program/renderer_setup.h"
+#include "program/rider_preview.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/gates.h"
 #include "ride/company.h"
@@ -647,6 +648,36 @@ TEST(renderer, anEveningOnlyGetsDarker) {
     EXPECT_LT(horizon[i], horizon[i - 1] + 2 * unseen) << i;
   }
   EXPECT_GT(*std::min_element(land.begin(), land.end()), 0.7 * land.back());
+}
+
+// In the close views of the kit studio a short rider was below the picture, and a tall one's head above it.
+TEST(renderer, theRidersPreviewShowsShortAndTallRidersAlike) {
+  const std::string folder = support::programFolder();
+  pvw::Device device;
+  device.gpu = support::gpuDevice();
+  pvw::RendererSetup setup;
+  setup.msaa = 1;
+  pvw::RiderPreview preview;
+  preview.start(device,
+                {.renderer = std::move(setup),
+                 .files = std::make_unique<pv::FolderFiles>("/nowhere"),
+                 .lookFile = folder + "/looks/gpx-ribbon.json",
+                 .riderPath = folder + "/assets/cyclist.glb"},
+                {});
+  preview.finish();
+  platform::gpu::Commands commands(device.gpu, "test frame");
+  const auto jerseyTop = [&](float size) {  // rows from the picture's top
+    const auto drawn = preview.draw(commands, {true, 160, 200, 3.14f, 0.05f, 1.4f, 1.5f},
+                                    {.look = {}, .scale = {size, size, size}}, pvw::pictureSwitches({}), 0);
+    const support::Picture picture = support::readPicture(commands, drawn);
+    std::size_t pixel = 0;
+    const auto isRed = [&](const std::uint8_t* rgba) { return rgba[0] > 100 && rgba[0] > 3 * rgba[1]; };
+    while (pixel < 160 * 200 && !isRed(&picture.rgba[4 * pixel])) pixel++;
+    return static_cast<double>(pixel / 160);
+  };
+  const double usual = jerseyTop(1);
+  EXPECT_LT(usual, 150);
+  for (const float size : {0.87f, 1.12f}) EXPECT_NEAR(jerseyTop(size), usual, 10) << size;
 }
 
 }  // namespace

@@ -126,8 +126,9 @@ platform::gpu::Texture RiderPreview::draw(platform::gpu::Commands& commands, con
   putOn(rider, seconds);
   ride_.orbitYaw = request.turn;
   ride_.orbitPitch = request.tilt;
-  ride_.orbitDistance = request.distance;
-  ride_.orbitHeight = request.lookHeight;
+  // The views are made for a rider of usual size: a short one's face is lower, a tall one needs more room.
+  ride_.orbitDistance = request.distance * rider.scale.y;
+  ride_.orbitHeight = request.lookHeight * rider.scale.y;
   const double step = std::clamp(seconds, 0.0, 0.1);
   clock_ += step;
   stepRide(ride_, company_, renderer_->world.stage->roadLine, step);

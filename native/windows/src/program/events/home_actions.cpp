@@ -99,7 +99,6 @@ void rideWorld(App& app, const UiAction& action) {
   if (!startsRide(app, action)) return openWorldPage(app.worlds, app.ui, index);
   const bool raced = action.text == "race", groupRide = action.text == "group";
   if (raced) app.choice.keepAsItIs();  // friends who were asked for before come too late
-  if (action.value < 0 && !groupRide) saveRideProgress(app.worlds, id, 0, 0);
   startRide(app, {.road = id, .startM = raced || groupRide ? 0 : action.value, .groupRide = groupRide});
 }
 
