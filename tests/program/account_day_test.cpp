@@ -206,6 +206,22 @@ TEST(account_day, aProfileThatIsSavedLeavesWhatAnotherDeviceHasChanged) {
   EXPECT_EQ(day.phone->getProfile()["weight_kg"].asNumber(), 61);
 }
 
+// "Saved", he read, and rode on the web with the FTP of last month: the server had been in trouble a minute ago.
+TEST(account_day, aProfileThatIsSavedHoldsWhatWasStillToBeSent) {
+  Day day;
+  day.start();
+  day.after(5);
+  day.server.queue(R"([{"for": "PUT /api/me", "status": 503, "times": 3}])");
+  day.app->rider.stepFtp(10);
+  day.after(20);
+  ASSERT_FALSE(day.phone->getProfile()["ftp_w"]);
+  day.app->ui.showPage(pvw::Page::Account);
+  ASSERT_TRUE(day.program->sees("250"));
+  day.program->click("Save");
+  EXPECT_TRUE(day.program->sees("Saved. The web Player and the iPhone app show it at their next start."));
+  EXPECT_EQ(day.phone->getProfile()["ftp_w"].asNumber(), 250);
+}
+
 // "Your profile was changed on another device", for an hour.
 TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
   Day day;
