@@ -332,13 +332,28 @@ TEST(account_day, whatIsJoinedStaysWithWhoSignsIn) {
     EXPECT_EQ(joined, !workouts.shelf.selectedWorkoutId.empty());
     return joined;
   };
+  const double startsAt = static_cast<double>(platform::nowMs()) + 3600e3;
+  const pv::Json ride =
+      pv::Json::object().set("title", "Later").set("world", "marl-valley-1").set("startsAt", startsAt);
+  ASSERT_TRUE(pvw::SocialClient(day.server.url())
+                  .requestJson("POST", "/events", ride, day.phone->sessionToken())
+                  .ok());
+  day.app->socialScreens.refreshLists();
+  const std::vector<pvw::SocialEvent>& events = day.app->socialScreens.state.events;
+  ASSERT_TRUE(day.program->until([&] { return !events.empty(); }));
+  const std::string later = events.at(0).instance;
+  day.app->choice.join(
+      {.world = "marl-valley-1", .room = {"marl-valley-1", later, "Later", ""}, .fromMs = startsAt});
   choose();
   day.server.queue(R"([{"for": "GET /api/auth/get-session", "status": 401}])");
   day.app->worker.post([&account = day.app->rider.account()] { account.getSession(); });
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.sessionEnded(); }));
+  day.after(310);  // the lists are read again
+  ASSERT_EQ(events.at(0).instance, "");
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
   EXPECT_TRUE(isChosen());
+  EXPECT_TRUE(day.app->choice.end(later)) << "a ride that begins in an hour";
 
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(day.program->until([&] { return !day.app->rider.signedIn(); }));
