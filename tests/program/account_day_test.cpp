@@ -206,6 +206,22 @@ TEST(account_day, aProfileThatIsSavedLeavesWhatAnotherDeviceHasChanged) {
   EXPECT_EQ(day.phone->getProfile()["weight_kg"].asNumber(), 61);
 }
 
+// "Saved", he read, and rode on the web with the FTP of last month: the server had been in trouble a minute ago.
+TEST(account_day, aProfileThatIsSavedHoldsWhatWasStillToBeSent) {
+  Day day;
+  day.start();
+  day.after(5);
+  day.server.queue(R"([{"for": "PUT /api/me", "status": 503, "times": 3}])");
+  day.app->rider.stepFtp(10);
+  day.after(20);
+  ASSERT_FALSE(day.phone->getProfile()["ftp_w"]);
+  day.app->ui.showPage(pvw::Page::Account);
+  ASSERT_TRUE(day.program->sees("250"));
+  day.program->click("Save");
+  EXPECT_TRUE(day.program->sees("Saved. The web Player and the iPhone app show it at their next start."));
+  EXPECT_EQ(day.phone->getProfile()["ftp_w"].asNumber(), 250);
+}
+
 // "Your profile was changed on another device", for an hour.
 TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
   Day day;
@@ -316,13 +332,28 @@ TEST(account_day, whatIsJoinedStaysWithWhoSignsIn) {
     EXPECT_EQ(joined, !workouts.shelf.selectedWorkoutId.empty());
     return joined;
   };
+  const double startsAt = static_cast<double>(platform::nowMs()) + 3600e3;
+  const pv::Json ride =
+      pv::Json::object().set("title", "Later").set("world", "marl-valley-1").set("startsAt", startsAt);
+  ASSERT_TRUE(pvw::SocialClient(day.server.url())
+                  .requestJson("POST", "/events", ride, day.phone->sessionToken())
+                  .ok());
+  day.app->socialScreens.refreshLists();
+  const std::vector<pvw::SocialEvent>& events = day.app->socialScreens.state.events;
+  ASSERT_TRUE(day.program->until([&] { return !events.empty(); }));
+  const std::string later = events.at(0).instance;
+  day.app->choice.join(
+      {.world = "marl-valley-1", .room = {"marl-valley-1", later, "Later", ""}, .fromMs = startsAt});
   choose();
   day.server.queue(R"([{"for": "GET /api/auth/get-session", "status": 401}])");
   day.app->worker.post([&account = day.app->rider.account()] { account.getSession(); });
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.sessionEnded(); }));
+  day.after(310);  // the lists are read again
+  ASSERT_EQ(events.at(0).instance, "");
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
   EXPECT_TRUE(isChosen());
+  EXPECT_TRUE(day.app->choice.end(later)) << "a ride that begins in an hour";
 
   day.app->ui.post(pvw::Action::SignOut);
   ASSERT_TRUE(day.program->until([&] { return !day.app->rider.signedIn(); }));

@@ -105,7 +105,8 @@ void Rider::saveProfile(const ProfileForm& form, Answered then) {
   if (!signedIn() || !worker_) return then(refused("Sign in to keep your profile in your account."));
   pv::Json body = pv::Json::object();  // what he has left as it was, another device may have changed since
   for (const auto& [name, value] : sent.body.members())
-    if (name == "display_name" ? value.asString() != displayName_ : !isKnown(settings_, name, value))
+    if (name == "display_name" ? value.asString() != displayName_
+                               : !accountHas(settings_, user_.id, name, value))
       body.set(name, value);
   worker_->post(
       [account = account_.get(), body, stamp = nextWriteStamp()] {

@@ -242,9 +242,13 @@ pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider, 
   return body.set("training", record.set("at", std::max(nowMs, settings.trainingAt + 1)));
 }
 
-bool isKnown(const RiderSettings& settings, const std::string& member, const pv::Json& value) {
+bool accountHas(const RiderSettings& settings, const std::string& rider, const std::string& member,
+                const pv::Json& value) {
   const auto field = std::ranges::find(fields, member, nameOf);
-  return field != std::end(fields) && same(profileValue(settings, *field), value);
+  return field != std::end(fields) && same(profileValue(settings, *field), value) &&
+         std::ranges::none_of(settings.unsent, [&](const UnsentChoice& one) {
+           return one.field == *field && one.rider == rider;
+         });
 }
 
 void forgetChoices(RiderSettings& settings, const std::string& rider, const pv::Json& sent) {

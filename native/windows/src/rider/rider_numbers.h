@@ -31,8 +31,9 @@ bool hasUnsent(const RiderSettings& settings, const std::string& rider);
 bool mayGiveWay(const RiderSettings& settings, ProfileField field, const std::string& rider);
 pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider, double nowMs);
 void profileWasTaken(RiderSettings& settings, const std::string& rider, const pv::Json& sent);
-// Whether this PC holds the same already: a member of a profile.
-bool isKnown(const RiderSettings& settings, const std::string& member, const pv::Json& value);
+// Whether this member of the profile was the same when the account last answered. What is still to be sent was not.
+bool accountHas(const RiderSettings& settings, const std::string& rider, const std::string& member,
+                const pv::Json& value);
 // The rider has changed these in the account itself: what was chosen before holds no more.
 void forgetChoices(RiderSettings& settings, const std::string& rider, const pv::Json& sent);
 

@@ -5,6 +5,7 @@
 
 #include "platform/clock.h"
 #include "ride/ride_choice.h"
+#include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "social/listed_worlds.h"
 #include "social/open_group.h"
@@ -36,7 +37,9 @@ void fetchEvents(SocialHub& hub) {
     std::erase_if(hub.state.events, [now](const SocialEvent& ride) {
       return !pv::social::mayStillJoin(ride.startsAt, now);  // the service lists those of yesterday, too
     });
-    if (result.body["events"].type() == pv::Json::Array) leaveClosedRide(hub, before, now);
+    // Who has to sign in again is told of no rooms.
+    if (hub.rider.signedIn() && result.body["events"].type() == pv::Json::Array)
+      leaveClosedRide(hub, before, now);
     hub.state.scheduleGroups = pv::social::readChoices(result.body["schedule"], "");
   };
   hub.fetch(hub.state.eventsFetch, "/events", apply, SocialHub::Place::behind);
