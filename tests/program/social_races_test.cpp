@@ -195,6 +195,20 @@ TEST(social_races, aPageWhoseRaceIsCancelledSaysSo) {
   ada.waitFor([&] { return ada.reads("This race is not there any more."); });
 }
 
+// "You are in category B.", she read above "Enter category B", and could not join before the list came through.
+TEST(social_races, whoHasEnteredJoinsThoughTheListIsLost) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  openRace(ada.screen.ui, "race-next");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+  server.queue(R"([{"for": "GET /social/v1/races?", "drop": true, "times": 100}])");
+  ada.screen.click("Enter category B");
+  ada.waitFor([&] { return ada.reads("You are in category B."); });
+  ada.settle();
+  EXPECT_TRUE(ada.reads("Join the race")) << ada.screen.canvas.texts();
+}
+
 // Another race's page said that she was in it.
 TEST(social_races, anAnswerIsReadOnItsOwnRacesPageOnly) {
   support::TemporaryHome home;

@@ -220,10 +220,17 @@ void say(SocialHub& hub, const std::string& id, const std::string& text) {
   if (hub.state.races.openId == id) hub.state.message = text;
 }
 
+// The service has said so: it holds also when the list doesn't come through now.
+void noteEntry(SocialRaces& races, const std::string& id, const std::string& category) {
+  const auto race = std::ranges::find(races.list, id, &ListedRace::id);
+  if (race != races.list.end()) race->entered = category;
+}
+
 void enterOpenRace(SocialHub& hub, const ListedRace& race) {
   enter(hub, race.id, hub.state.races.category, [&hub, id = race.id](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.choice.end(id);  // another category has another room and another field
+    noteEntry(hub.state.races, id, pv::jsonStringOr(result.body["category"], ""));
     say(hub, id, enteredText(result));
     hub.log("race-entered", pv::Json::object().set("race", id));
     refresh(hub, id);
@@ -235,6 +242,7 @@ void withdraw(SocialHub& hub, const ListedRace& race) {
            [&hub, id = race.id](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.choice.end(id);
+             noteEntry(hub.state.races, id, "");
              say(hub, id, "Withdrawn.");
              refresh(hub, id);
            });
