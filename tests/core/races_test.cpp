@@ -71,6 +71,22 @@ TEST(races, nobodyRidesThroughAnybodyAndAllArrive) {
   }
 }
 
+// Who caught somebody sat on his wheel to the finish, and lost minutes.
+TEST(races, whoIsCaughtInATimeTrialIsPassed) {
+  auto cast = support::eightRiders();
+  cast[0].ftp = 180;
+  cast[1].ftp = 280;
+  const auto lastTime = [&](std::vector<std::string> ids, std::vector<double> starts) {
+    RaceSetup setup;
+    setup.riderIds = std::move(ids);
+    setup.startTimes = std::move(starts);
+    const auto bots = race(cast, 15, setup);
+    bots->runToEnd(7200, [](double, const auto&) {});
+    return bots->finishTimes().back().value_or(0);
+  };
+  EXPECT_NEAR(lastTime({cast[0].id, cast[1].id}, {0, 30}), lastTime({cast[1].id}, {30}), 2);
+}
+
 TEST(races, aRaceJoinedLateStandsWhereTheOthersAre) {
   const auto cast = support::eightRiders();
   const auto late = race(cast, 10), punctual = race(cast, 10);

@@ -64,8 +64,11 @@ void RaceBots::advance(double dt, double wallClockMs, float userRoadDistance, fl
   user.distance = onRoute(userRoadDistance) - startOffsetM_;
   user.speed = userSpeed;
   user.lateral = userLateral;
-  // Who has finished stands at the end of the road and would hold up everybody else.
-  const bool onRoad = humanInSim_ && !userFinishS_ && user.distance < sim_.finishDistance;
+  // Who has finished stands at the end of the road and would hold up everybody else. So would who stops on the way:
+  // only a group ride waits.
+  constexpr double standing = 0.5;  // m/s
+  const bool onRoad = humanInSim_ && !userFinishS_ && user.distance < sim_.finishDistance &&
+                      (sim_.options.groupRide || user.speed > standing);
   for (accumulator_ += dt; accumulator_ >= step; accumulator_ -= step) {
     tick(onRoad ? RaceSim::Users(&user, 1) : RaceSim::Users());
   }

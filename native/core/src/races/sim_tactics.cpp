@@ -31,10 +31,10 @@ class Racer {
 
   void step(int index, RaceSim::Users users) {
     vary();
+    lookAround(index, users);
     if (sim_.ttMode) {
       rideAlone();
     } else {
-      lookAround(index, users);
       decideChase();
       race();
       if (wasRiding_) answerUsers(users);
@@ -64,7 +64,13 @@ class Racer {
     sprintWhenNear();
     watts_ = 1.12 * tempo_;
     if (bot_.mode == BotMode::sprint) watts_ = (empty_ ? 1.05 : persona_.kick) * sustainable_;
+    bot_.exposed = true;
     bot_.targetLateral = persona_.lane;
+    // Whoever is caught is passed, on the side that is nearer and has room: nobody may sit on a wheel here.
+    if (wheelGap_ >= 8) return;
+    double side = bot_.lateral < wheel_->lateral ? -1 : 1;
+    if (std::abs(wheel_->lateral + side) > RaceSim::roadHalfWidth) side = -side;
+    bot_.targetLateral = wheel_->lateral + side;
   }
 
   void lookAround(int index, RaceSim::Users users) {
@@ -271,7 +277,8 @@ class Racer {
   void comeThrough() {
     double wanted = 0;
     if (!wheelBot_) {
-      if (persona_.pull < 0.5 || tempo_ <= 1.1 * watts_) return;
+      // Nobody stays behind a user who rides far below the race.
+      if (tempo_ <= (persona_.pull < 0.5 ? 2 : 1.1) * watts_) return;
       wanted = tempo_;
     } else if (bot_.chasing && wheelBot_->pullTimer <= 0) {
       wanted = (0.85 + 0.15 * persona_.pull) * tempo_;
