@@ -349,7 +349,7 @@ TEST(account_day, whatIsJoinedStaysWithWhoSignsIn) {
   day.app->worker.post([&account = day.app->rider.account()] { account.getSession(); });
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.sessionEnded(); }));
   day.after(310);  // the lists are read again
-  ASSERT_EQ(events.at(0).instance, "");
+  ASSERT_TRUE(day.program->until([&] { return !events.empty() && events.at(0).instance.empty(); }));
   day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
   ASSERT_TRUE(day.program->until([&] { return day.app->rider.signedIn(); }));
   EXPECT_TRUE(isChosen());
