@@ -67,6 +67,24 @@ TEST(company, draftPlaceAndFieldUntilTheRaceIsOver) {
   EXPECT_EQ(user.draftShare, 0);
 }
 
+// Who sat on his wheel was ahead of him four times a second, and in the result.
+TEST(company, thePlaceIsThatOnThePicture) {
+  const pv::RouteLine road = straightRoad(3000);
+  for (const float powerW : {235.0f, 250.0f, 265.0f, 280.0f}) {
+    pvw::Company company;
+    ASSERT_TRUE(company.startRace(raceOfSix(), road));
+    pv::Ride user;
+    user.powerW = powerW;
+    int seen = 0;
+    for (pass(company, user, road, 1); !user.crossing; pass(company, user, road, 0.03)) {
+      seen = 1 + static_cast<int>(std::ranges::count_if(
+                     company.riders, [&](const auto& rider) { return rider.distance > user.distanceM; }));
+      ASSERT_EQ(company.place, seen) << powerW << " W at " << user.distanceM;
+    }
+    EXPECT_EQ(company.bots->finishUser(user.crossing->agoS).place.place, seen) << powerW;
+  }
+}
+
 // Half of the others stayed behind him: rode as slowly, and stood for as long as he did.
 TEST(company, whoEasesOrStopsInARaceHoldsNobodyUp) {
   const pv::RouteLine road = straightRoad(20000);

@@ -281,7 +281,7 @@ TEST(rides, areSavedAsTheyWereRidden) {
        straight(4000),
        trainer,
        race,
-       {{410, {}, "You finished 13th of 13 in 6:44"},
+       {{410, {}, "You finished 12th of 13 in 6:43"},
         {430,
          [](RideOnScreen& ride) {
            ride.program->key(platform::keyEscape);
@@ -289,7 +289,7 @@ TEST(rides, areSavedAsTheyWereRidden) {
            EXPECT_TRUE(ride.program->shows("3.99 km")) << "the race's own figures";
          },
          "Saved to your rides."}},
-       {3982}},
+       {3977}},
       {"a workout to its end",
        straight(12000),
        trainer,

@@ -25,7 +25,7 @@ Moment momentOf(const races::RaceBots& race, std::optional<double> riderM) {
   Moment moment{.positions = race.positions(), .states = {}, .watts = {}, .finishTimes = {}};
   const std::vector<races::BotState>& bots = race.sim().bots;
   for (std::size_t i = 0; i < bots.size(); ++i) {
-    const bool finished = bots[i].mode == races::BotMode::finished;
+    const bool finished = race.hasFinished(i);
     if (finished) moment.positions[i].reset();
     moment.finishTimes.push_back(finished ? std::optional(bots[i].finishTime) : std::nullopt);
     moment.states.emplace_back(bots[i].mode);
@@ -33,8 +33,6 @@ Moment momentOf(const races::RaceBots& race, std::optional<double> riderM) {
   }
   const std::optional<double> finish = race.userFinishS();
   if (finish) riderM.reset();
-  // Until the race's clock has come to that moment the rider is on the road, at its end.
-  if (finish && *finish > race.sim().raceTime) riderM = race.startOffsetM() + race.sim().finishDistance;
   moment.positions.push_back(riderM);
   moment.finishTimes.push_back(finish);
   moment.states.emplace_back();

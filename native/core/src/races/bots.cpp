@@ -32,15 +32,11 @@ RaceBots::RaceBots(std::vector<const Persona*> field, const RaceSetup& setup, Co
   for (const BotState& bot : sim_.bots) shown_.push_back({bot.distance, bot.lateral, bot.lateral, 0});
 }
 
-void RaceBots::keepPositions() {
+void RaceBots::tick(RaceSim::Users users) {
   for (std::size_t i = 0; i < shown_.size(); ++i) {
     shown_[i].distanceBefore = sim_.bots[i].distance;
     shown_[i].lateralBefore = sim_.bots[i].lateral;
   }
-}
-
-void RaceBots::tick(RaceSim::Users users) {
-  keepPositions();
   sim_.tick(users);
 }
 
@@ -50,12 +46,9 @@ void RaceBots::advance(double dt, double wallClockMs, float userRoadDistance, fl
   if (syncMode) {
     constexpr int mostTicks = 480;  // a race joined late catches up over some frames
     const double elapsed = (wallClockMs - syncStartMs) / 1000;
-    if (!(elapsed > 0)) {
-      accumulator_ = 0;
-      return;
-    }
-    for (int i = 0; i < mostTicks && elapsed >= sim_.raceTime + step; ++i) tick({});
-    accumulator_ = std::clamp(elapsed - sim_.raceTime, 0.0, step);
+    if (!(elapsed > 0)) return;
+    for (int i = 0; i < mostTicks && elapsed > sim_.raceTime; ++i) tick({});
+    accumulator_ = std::clamp(elapsed - sim_.raceTime + step, 0.0, step);
     smoothLaterals(dt);
     return;
   }
@@ -69,7 +62,7 @@ void RaceBots::advance(double dt, double wallClockMs, float userRoadDistance, fl
   constexpr double standing = 0.5;  // m/s
   const bool onRoad = humanInSim_ && !userFinishS_ && user.distance < sim_.finishDistance &&
                       (sim_.options.groupRide || user.speed > standing);
-  for (accumulator_ += dt; accumulator_ >= step; accumulator_ -= step) {
+  for (accumulator_ += dt; accumulator_ > step; accumulator_ -= step) {
     tick(onRoad ? RaceSim::Users(&user, 1) : RaceSim::Users());
   }
   smoothLaterals(dt);
@@ -92,6 +85,15 @@ void RaceBots::smoothLaterals(double dt) {
   }
 }
 
+double RaceBots::distance(std::size_t bot) const {
+  const double before = shown_[bot].distanceBefore;
+  return before + (sim_.bots[bot].distance - before) * alpha();
+}
+
+bool RaceBots::hasFinished(std::size_t bot) const {
+  return sim_.bots[bot].mode == BotMode::finished && sim_.bots[bot].finishTime <= clockS();
+}
+
 void RaceBots::riderStates(std::vector<mp::Rider>& riders) const {
   constexpr float turnsPerMetre = 0.31f;
   for (std::size_t i = 0; i < shown_.size(); ++i) {
@@ -101,11 +103,10 @@ void RaceBots::riderStates(std::vector<mp::Rider>& riders) const {
     mp::Rider rider;
     rider.kind = mp::Rider::Kind::simulated;
     rider.id = static_cast<std::int32_t>(i);
-    const double distance = shown.distanceBefore + (bot.distance - shown.distanceBefore) * alpha();
     const double lateral = sim_.options.smoothLateral
                                ? shown.lateral
                                : shown.lateralBefore + (bot.lateral - shown.lateralBefore) * alpha();
-    rider.distance = static_cast<float>((startOffsetM_ + distance - road.beginsAtM) * road.scale);
+    rider.distance = static_cast<float>((startOffsetM_ + distance(i) - road.beginsAtM) * road.scale);
     rider.speed = static_cast<float>(bot.speed);
     rider.lateral = static_cast<float>(lateral);
     rider.phase = rider.distance * turnsPerMetre;
@@ -118,38 +119,35 @@ void RaceBots::riderStates(std::vector<mp::Rider>& riders) const {
 }
 
 RaceBots::Place RaceBots::placeOf(float userRoadDistance) const {
-  const double distance = onRoute(userRoadDistance) - startOffsetM_;
+  const double userM = onRoute(userRoadDistance) - startOffsetM_;
   Place place = {1, static_cast<std::int32_t>(sim_.bots.size()) + 1};
-  for (const BotState& bot : sim_.bots) {
-    if (bot.mode == BotMode::finished || bot.distance > distance) ++place.place;
+  for (std::size_t i = 0; i < shown_.size(); ++i) {
+    if (hasFinished(i) || distance(i) > userM) ++place.place;
   }
   return place;
 }
 
 RaceBots::Finish RaceBots::finishUser(double agoS) {
-  userFinishS_ = std::max(0.0, sim_.raceTime + accumulator_ - agoS);
-  // The last tick may lie before that moment: a copy rides past it.
-  RaceSim later = sim_;
-  while (later.raceTime < *userFinishS_) later.tick({});
+  userFinishS_ = std::max(0.0, clockS() - agoS);
   Finish finish{.clockS = *userFinishS_, .place = {1, static_cast<std::int32_t>(sim_.bots.size()) + 1}};
-  for (const BotState& bot : later.bots)
+  for (const BotState& bot : sim_.bots)
     if (bot.mode == BotMode::finished && bot.finishTime < finish.clockS) ++finish.place.place;
   return finish;
 }
 
 std::vector<std::optional<double>> RaceBots::positions() const {
   std::vector<std::optional<double>> positions;
-  for (const BotState& bot : sim_.bots) {
-    positions.push_back(sim_.started(bot) ? std::optional(startOffsetM_ + bot.distance) : std::nullopt);
+  for (std::size_t i = 0; i < shown_.size(); ++i) {
+    positions.push_back(sim_.started(sim_.bots[i]) ? std::optional(startOffsetM_ + distance(i)) : std::nullopt);
   }
   return positions;
 }
 
 std::vector<std::optional<double>> RaceBots::finishTimes() const {
   std::vector<std::optional<double>> times;
-  for (const BotState& bot : sim_.bots) {
-    times.push_back(bot.mode == BotMode::finished ? std::optional(bot.finishTime - bot.startTime)
-                                                  : std::nullopt);
+  for (std::size_t i = 0; i < shown_.size(); ++i) {
+    const BotState& bot = sim_.bots[i];
+    times.push_back(hasFinished(i) ? std::optional(bot.finishTime - bot.startTime) : std::nullopt);
   }
   return times;
 }

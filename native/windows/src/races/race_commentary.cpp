@@ -45,7 +45,7 @@ std::size_t RaceCommentary::lineCount() const {
 void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double> riderM, int peopleHome) {
   if (!engine_) return;
   const pv::commentary::Moment moment = pv::commentary::momentOf(race, riderM);
-  for (const auto& line : engine_->update(race.sim().raceTime, moment.positions, moment.states, moment.watts,
+  for (const auto& line : engine_->update(race.clockS(), moment.positions, moment.states, moment.watts,
                                           moment.finishTimes, peopleHome)) {
     for (const auto& turn : line.turns) {
       const auto voice = pack_->voices.find(turn.voice);

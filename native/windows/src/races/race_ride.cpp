@@ -88,12 +88,12 @@ void RaceRide::placeOnRoad(const pv::RouteLine& road) {
 RaceMoment RaceRide::momentOf(const pv::races::RaceBots& race, double riddenM) const {
   const pv::races::RaceSim& sim = race.sim();
   RaceMoment moment;
-  moment.clock = sim.raceTime;
+  moment.clock = race.clockS();
   moment.lengthM = sim.finishDistance;
   moment.riderM = race.onRoute(riddenM) - race.startOffsetM();
-  for (const pv::races::BotState& bot : sim.bots) {
-    const bool riding = bot.mode != pv::races::BotMode::finished && sim.started(bot);
-    moment.positions.push_back(riding ? std::optional(bot.distance) : std::nullopt);
+  for (std::size_t i = 0; i < sim.bots.size(); ++i) {
+    const bool riding = !race.hasFinished(i) && sim.started(sim.bots[i]);
+    moment.positions.push_back(riding ? std::optional(race.distance(i)) : std::nullopt);
   }
   const bool riding = moment.riderM < moment.lengthM && race_.riderStartOffset <= moment.clock;
   moment.positions.push_back(riding ? std::optional(moment.riderM) : std::nullopt);
@@ -111,8 +111,8 @@ void RaceRide::passTimeChecks(const pv::races::RaceBots& race) {
 void RaceRide::follow(const pv::Ride& ride, const pv::RouteLine& road) {
   const pv::races::RaceBots* race = company_.bots.get();
   placeOnRoad(road);
-  if (!race || race->sim().raceTime < race_.nextSecond) return;
-  const double clock = race->sim().raceTime;
+  if (!race || race->clockS() < race_.nextSecond) return;
+  const double clock = race->clockS();
   race_.nextSecond = std::floor(clock) + 1;
   if (takeFieldAnew(road)) return;
   if (race_.finish) {  // the others are still riding

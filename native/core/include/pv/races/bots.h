@@ -46,7 +46,12 @@ class RaceBots {
   // Once a frame. dt in seconds, 0 while the ride stands still; wallClockMs since 1970.
   void advance(double dt, double wallClockMs, float userRoadDistance, float userSpeed, float userLateral);
 
-  // Appends a record for each rider on the road, between the last two ticks.
+  // The moment of the race that is drawn, between the last two ticks: all that is told of the race is as it was then.
+  double clockS() const { return sim_.raceTime - RaceSim::tickS + accumulator_; }
+  double distance(std::size_t bot) const;  // from the start line
+  bool hasFinished(std::size_t bot) const;
+
+  // Appends a record for each rider on the road.
   void riderStates(std::vector<mp::Rider>& riders) const;
 
   struct Place {
@@ -71,6 +76,7 @@ class RaceBots {
   // positions) once for each second of the race.
   template <typename Report>
   void runToEnd(double untilTime, Report&& report) {
+    accumulator_ = RaceSim::tickS;
     double nextReport = std::ceil(sim_.raceTime);
     while (!sim_.allFinished() && sim_.raceTime < untilTime) {
       tick({});
@@ -78,7 +84,6 @@ class RaceBots {
       report(sim_.raceTime, positions());
       nextReport += 1;
     }
-    keepPositions();
   }
 
   const std::vector<const Persona*>& personas() const { return personas_; }
@@ -95,7 +100,6 @@ class RaceBots {
 
   RaceBots(std::vector<const Persona*> field, const RaceSetup& setup, CourseProfile course);
   void tick(RaceSim::Users users);
-  void keepPositions();
   void smoothLaterals(double dt);
   double alpha() const { return accumulator_ / RaceSim::tickS; }
 
@@ -105,7 +109,7 @@ class RaceBots {
   bool humanInSim_;
   std::vector<BodyFactors> looks_;
   std::vector<Shown> shown_;
-  double accumulator_ = 0;  // race time that no tick has covered yet
+  double accumulator_ = RaceSim::tickS;  // what is drawn of the last tick
   std::optional<double> userFinishS_;
 };
 
