@@ -1,4 +1,5 @@
 // The worlds that the service builds for riders' roads.
+#include <algorithm>
 #include <utility>
 
 #include "platform/clock.h"
@@ -47,10 +48,22 @@ FoundShare findShare(SocialClient& client, const std::string& session, const Roa
 
 // --- the road whose page is open ---
 
+// Until the service answers, its last list of the rider's worlds says whether the road has one.
+WorldBuild listedBuild(const SocialHub& hub, const std::string& road) {
+  const std::vector<CreationRow>& rows = hub.state.creations.rows;
+  const auto made = std::ranges::find(rows, road, &CreationRow::roadId);
+  WorldBuild build;
+  if (made == rows.end()) return build;
+  build.state = WorldBuildState::ready;
+  build.world = made->worldId;
+  return build;
+}
+
 void follow(SocialHub& hub, const std::string& road) {
   SocialLibrary& view = hub.state.library;
   const std::string session = hub.session(), shareId = shareIdOf(hub, road);
-  if (std::exchange(view.shownRoad, road) != road || session.empty() || shareId.empty()) view.shownBuild = {};
+  if (std::exchange(view.shownRoad, road) != road || session.empty() || shareId.empty())
+    view.shownBuild = session.empty() ? WorldBuild() : listedBuild(hub, road);
   hub.state.built.roadPending = false;
   hub.state.built.roadAskedAt = platform::nowSeconds();
   const std::uint32_t request = hub.beginFetch(view.shownFetch);
