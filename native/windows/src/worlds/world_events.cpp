@@ -37,7 +37,7 @@ void applyRoute(Worlds& worlds, const WorldEvent& event) {
   const std::size_t stages = event.stageDocuments.size();
   RouteProfile& profile = worlds.profiles[event.worldId];
   RouteProfile asked = stages > 0 ? buildJoinedProfile(event.stageDocuments) : buildRouteProfile(event.document);
-  if (asked.ele.empty() && !profile.ele.empty()) return;  // it can't be had just now: the one that is known stays
+  if (asked.totalDistance <= 0 && profile.totalDistance > 0) return;  // it can't be had just now: what is known stays
   const RouteProfile before = std::exchange(profile, std::move(asked));
   eachEntry(worlds, event.worldId, [&](pv::WorldEntry& entry) {
     // What was taken from the road that it was, before it was built anew or grew by a part.
