@@ -104,9 +104,9 @@ TEST(home, waysToStart) {
   } rows[] = {
       {"anew", -1, 0, "Ride", 0},
       {"left on the way", -1, 4000, "Resume at 4.0 km", 4000},
-      {"not from there", -1, 4000, "Start over", -1},
+      {"not from there", -1, 4000, "Start over", 0},
       {"from a point", 1500, 4000, "Start at 1.5 km", 1500},
-      {"from the beginning", 0, 4000, "Start from the beginning", -1},
+      {"from the beginning", 0, 4000, "Start from the beginning", 0},
   };
   support::forEachRow(rows, [](const auto& row) {
     Scene scene;

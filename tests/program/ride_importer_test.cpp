@@ -102,14 +102,19 @@ TEST(ride_importer, removingAllDuringAnImportKeepsTheStreamsOfItsRides) {
   for (const pv::Json& ride : importer.rides()) EXPECT_TRUE(importer.loadSamples(*ride["id"].asString()));
 }
 
-TEST(ride_importer, filesThatAreDroppedMeanwhileAreReadNext) {
-  const support::TemporaryHome home;
-  RideImporter importer;
+// An archive, and a file that is dropped while it is read.
+void startWithTwo(RideImporter& importer, const support::TemporaryHome& home) {
   importer.open(home.file("data"), {});
   const pv::Bytes ride = tools::fitRide({1.6e9, 600});
   ASSERT_TRUE(pv::writeFile(home.file("ride.fit"), ride.data(), ride.size()));
   ASSERT_EQ(importer.start({writeExport(home)}, {}, {}), pvw::ImportStart::Started);
   ASSERT_EQ(importer.start({home.file("ride.fit")}, {}, {}), pvw::ImportStart::Started);
+}
+
+TEST(ride_importer, filesThatAreDroppedMeanwhileAreReadNext) {
+  const support::TemporaryHome home;
+  RideImporter importer;
+  startWithTwo(importer, home);
   waitUntilDone(importer);
   EXPECT_EQ(importer.rides().size(), 5u);
   EXPECT_EQ(importer.status().result.imported, 5);
@@ -119,11 +124,7 @@ TEST(ride_importer, filesThatAreDroppedMeanwhileAreReadNext) {
 TEST(ride_importer, whoSignsInDuringAnImportGetsAllOfIt) {
   const support::TemporaryHome home;
   RideImporter importer;
-  importer.open(home.file("data"), {});
-  const pv::Bytes ride = tools::fitRide({1.6e9, 600});
-  ASSERT_TRUE(pv::writeFile(home.file("ride.fit"), ride.data(), ride.size()));
-  ASSERT_EQ(importer.start({writeExport(home)}, {}, {}), pvw::ImportStart::Started);
-  ASSERT_EQ(importer.start({home.file("ride.fit")}, {}, {}), pvw::ImportStart::Started);
+  startWithTwo(importer, home);
   importer.giveTo("ada");
   waitUntilDone(importer);
   EXPECT_EQ(importer.rides("ada").size(), 5u);

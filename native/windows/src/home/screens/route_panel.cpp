@@ -21,12 +21,10 @@
 namespace pvw {
 namespace {
 
-constexpr double fromSavedStart = 0, fromBeginning = -1;  // what Action::Ride makes of its value
-
 struct StartButton {
   std::string label;
   enum { ride, clear } does = ride;
-  double value = fromSavedStart;
+  double startM = 0;
   std::string_view company =
       {};  // "race": what was joined; "group": simulated riders of the rider's own level
 };
@@ -39,22 +37,21 @@ std::string_view joinedHere(const UiFrame& frame, const pv::WorldEntry& world) {
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
   if (const std::string_view joined = joinedHere(frame, world); !joined.empty())
-    return {{std::string(joined), StartButton::ride, fromSavedStart, "race"}};
+    return {{std::string(joined), StartButton::ride, 0, "race"}};
   if (start >= 0) {
     const std::string place = pv::distanceText(start, frame.imperial, 1);
-    return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,
-             start > 0 ? start : fromBeginning},
+    return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride, start},
             {"Clear the start point", StartButton::clear}};
   }
   std::vector<StartButton> buttons;
   if (world.resumeM > 0) {
     buttons.push_back({"Resume at " + pv::distanceText(world.resumeM, frame.imperial, 1), StartButton::ride,
                        world.resumeM});
-    buttons.push_back({"Start over", StartButton::ride, fromBeginning});
+    buttons.push_back({"Start over"});
   } else {
     buttons.push_back({frame.pace && frame.pace->coachOn(world.id) ? "Ride with the coach" : "Ride"});
   }
-  buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
+  buttons.push_back({"Group ride", StartButton::ride, 0, "group"});
   return buttons;
 }
 
@@ -132,7 +129,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
       startM = -1;
     else
       ui.post(
-          {.kind = Action::Ride, .id = world.id, .text = std::string(button.company), .value = button.value});
+          {.kind = Action::Ride, .id = world.id, .text = std::string(button.company), .value = button.startM});
   }
   top += ridingRow(ui, impl, frame, world.id, left, top, room);
   if (sky) {
