@@ -138,7 +138,8 @@ RaceBots::Finish RaceBots::finishUser(double agoS) {
 std::vector<std::optional<double>> RaceBots::positions() const {
   std::vector<std::optional<double>> positions;
   for (std::size_t i = 0; i < shown_.size(); ++i) {
-    positions.push_back(sim_.started(sim_.bots[i]) ? std::optional(startOffsetM_ + distance(i)) : std::nullopt);
+    positions.push_back(sim_.started(sim_.bots[i]) ? std::optional(startOffsetM_ + distance(i))
+                                                   : std::nullopt);
   }
   return positions;
 }

@@ -128,8 +128,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (button.does == StartButton::clear)
       startM = -1;
     else
-      ui.post(
-          {.kind = Action::Ride, .id = world.id, .text = std::string(button.company), .value = button.startM});
+      ui.post({.kind = Action::Ride,
+               .id = world.id,
+               .text = std::string(button.company),
+               .value = button.startM});
   }
   top += ridingRow(ui, impl, frame, world.id, left, top, room);
   if (sky) {
