@@ -360,6 +360,24 @@ TEST(ride_import, aFitFileWithoutDistancesHasPositions) {
   EXPECT_EQ(metrics.movingS, 60 * 15 + 1);
 }
 
+// Where a device went out, zeros may stand: the ride had 0 km, or was no activity.
+TEST(ride_import, zerosBehindAnUnfinishedFitFileAreNoRecords) {
+  for (std::uint8_t local = 0; local < 2; ++local) {  // what the zeros were taken for
+    FitMessages messages;
+    messages.define(1 - local, 0, {{0, 1}}).data(1 - local, {4});
+    messages.define(local, 20, {{253, 4}, {5, 4}});
+    for (std::uint32_t i = 0; i < 60; ++i) messages.data(local, {startOfDay + i, 0x01000000 + i * 500});
+    Bytes file = messages.file();
+    file.resize(file.size() - 2);  // its checksum
+    std::fill_n(file.begin() + 4, 4, static_cast<unsigned char>(0));
+    file.resize(file.size() + 512);
+    const std::vector<ParsedActivity> activities = readFitActivities(file);
+    ASSERT_EQ(activities.size(), 1u);
+    EXPECT_EQ(activities[0].samples.size(), 60u);
+    EXPECT_EQ(activities[0].samples.back().t, 59);
+  }
+}
+
 TEST(ride_import, aFitFileTellsWhenItBeganOrIsRefused) {
   const auto timed = [](FitMessages messages) {
     messages.define(1, 20, {{6, 2}});
@@ -376,6 +394,11 @@ TEST(ride_import, aFitFileTellsWhenItBeganOrIsRefused) {
   };
   const Bytes session = timed(FitMessages().define(0, 18, {{2, 4}}).data(0, {startOfDay}));
   EXPECT_EQ(readFitActivity(session).startS, startOfDay + 631065600.0);
+  // An event tells the time of the first record, not the record that tells its own, minutes later.
+  constexpr std::uint32_t earlier = startOfDay - 600;
+  FitMessages event = FitMessages().define(0, 21, {{253, 4}}).data(0, {earlier});
+  event.define(1, 20, {{6, 2}}).timedData(1, earlier % 32, {5000});
+  EXPECT_EQ(readFitActivity(withRecords(event).file()).startS, earlier + 631065600.0);
   EXPECT_EQ(refusal(timed({})), "It has no recorded data.");
   EXPECT_EQ(refusal(withRecords(FitMessages().define(0, 0, {{0, 1}}).data(0, {2})).file()), notActivity);
 }

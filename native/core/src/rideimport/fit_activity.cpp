@@ -31,6 +31,7 @@ class Summary : public FitVisitor {
     const auto replace = [&](std::optional<std::uint32_t>& value, std::uint8_t field, std::uint8_t bytes) {
       if (const auto found = message.value(field, bytes)) value = found;
     };
+    knowsTime_ |= message.value(timestampField, 4).has_value();
     switch (message.global) {
       case 0:
         replace(fileType, 0, 1);
@@ -44,7 +45,7 @@ class Summary : public FitVisitor {
         replace(sessionStart, 2, 4);
         break;
       case 20:
-        if (!firstRecord) replace(firstRecord, timestampField, 4);
+        if (!firstRecord && knowsTime_) firstRecord = message.time;
         break;
       default:
         break;
@@ -74,6 +75,8 @@ class Summary : public FitVisitor {
     const auto start = message.value(2, 4), elapsedMs = message.value(elapsedField, 4);
     return start && elapsedMs ? std::optional(*start + *elapsedMs / 1000) : message.value(timestampField, 4);
   }
+
+  bool knowsTime_ = false;  // the five bits in a record's header say nothing without one that is whole
 };
 
 const char* fitSportName(std::uint32_t sport) {

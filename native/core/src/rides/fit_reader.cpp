@@ -35,10 +35,14 @@ std::size_t headerSizeOf(std::span<const unsigned char> bytes) {
 
 constexpr std::size_t checksumSize = 2;
 
-// Of the messages behind the header. A device writes it there when the ride ends: until then it is 0.
+// Of the messages behind the header. A device writes it there when the ride ends: until then it is 0, and zeros may
+// stand where the next messages would have come.
 std::size_t dataSizeOf(std::span<const unsigned char> bytes, std::size_t headerSize) {
   const std::size_t said = readNumber(&bytes[4], 4, false), left = bytes.size() - headerSize;
-  return said == 0 ? left - checksumSize : std::min(said, left);
+  if (said != 0) return std::min(said, left);
+  const auto messages = bytes.subspan(headerSize);
+  const auto written = std::find_if(messages.rbegin(), messages.rend(), [](auto byte) { return byte != 0; });
+  return std::min(left - checksumSize, static_cast<std::size_t>(messages.rend() - written));
 }
 
 class Walk {
