@@ -53,7 +53,8 @@ WorldBuild listedBuild(const SocialHub& hub, const std::string& road) {
   const std::vector<CreationRow>& rows = hub.state.creations.rows;
   const auto made = std::ranges::find(rows, road, &CreationRow::roadId);
   WorldBuild build;
-  if (made == rows.end()) return build;
+  // Of a long road, other parts may still be being built.
+  if (made == rows.end() || hub.knownRoads.sharingRoadWith(made->worldId).size() > 1) return build;
   build.state = WorldBuildState::ready;
   build.world = made->worldId;
   return build;
