@@ -18,7 +18,7 @@ TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
                        "events": [{"t": 3, "do": "drop", "for": 1}]}]})"));
   pvw::Sensors sensors;
   sensors.start("");
-  sensors.scan(true);
+  sensors.scan();
   ASSERT_TRUE(within([&] { return !sensors.devices().empty(); }));
   EXPECT_EQ(sensors.radioState(), "on");
   EXPECT_EQ(sensors.devices()[0].name, "Test trainer");

@@ -29,8 +29,8 @@ class AntSensors {
   };
   void setFirst(const First& first);
   First first() const;
-  void searchAgain(bool search);  // also for a new device, where the old one is silent
-  void dismissPowerLoss();        // the ride goes on without the power sensor that fell silent
+  void searchAgain();       // also for a new device, where the old one is silent
+  void dismissPowerLoss();  // the ride goes on without the power sensor that fell silent
 
   // --- the ride ---
   SensorRoles reading() const;

@@ -312,8 +312,7 @@ AntSensors::First AntSensors::first() const {
   return impl_->first;
 }
 
-void AntSensors::searchAgain(bool search) {
-  if (!search) return;
+void AntSensors::searchAgain() {
   const Impl::Lock guard(impl_->lock);
   impl_->manager.searchAgain(nowSeconds());
 }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "pv/base/text.h"
 #include "sensors/ble_service.h"
@@ -65,15 +66,13 @@ pv::Json seenObject(std::uint64_t address, const Sighting& sighting) {
 
 }  // namespace
 
-void Sensors::Impl::scan(bool open) {
+void Sensors::Impl::scan() {
   {
     const Lock guard(lock);
-    if (open && !scanning) {
+    if (!std::exchange(scanning, true)) {
       sightings.clear();
       seenReported = 0;
     }
-    if (!open && scanning) reportSeen(true);
-    scanning = open;
     scanUntil = now() + scanSeconds;
   }
   post([this] { updateWatcher(); });

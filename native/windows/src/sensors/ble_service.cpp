@@ -220,8 +220,8 @@ void Sensors::step() {
 void Sensors::start(const std::string& rememberedFile) {
   impl_->start(rememberedFile);
 }
-void Sensors::scan(bool open) {
-  impl_->scan(open);
+void Sensors::scan() {
+  impl_->scan();
 }
 void Sensors::connect(const std::string& id) {
   impl_->connect(id);

@@ -104,7 +104,7 @@ struct Sensors::Impl : std::enable_shared_from_this<Sensors::Impl> {
   std::vector<DeviceView> views();
 
   // --- ble_discovery.cpp ---
-  void scan(bool open);
+  void scan();
   void updateWatcher();
   void connectIfHeard(BleDevice& device);
   void onAdvertisement(const platform::ble::Advertisement& advertisement);

@@ -38,7 +38,7 @@ class Sensors {
   bool joinUntil(double nowSeconds);  // whether all had ended by then, on the clock of platform/clock.h
 
   // --- the rider's choices; ids are those of devices ---
-  void scan(bool open);  // 20 s from the last call
+  void scan();  // 20 s from the last call
   void connect(const std::string& id);
   void disconnect(const std::string& id);  // also forgets it
   void setPrimary(const std::string& id);  // prefers it for what it measures

@@ -136,7 +136,7 @@ void leaveRide(App& app) {
   app.rideSession.end();
   app.multiplayer.endRide();
   app.company.leave();
-  if (app.run.phase == Phase::riding) app.services.workouts.endRideWorkout();  // else it stays chosen
+  app.services.workouts.endRideWorkout();
   app.services.history.markRidesForReload();
   app.coachedRide.end();
   app.log.clearRide();
