@@ -170,6 +170,18 @@ TEST(commentary, aBreakNeedsTimeAndAGap) {
   EXPECT_TRUE(race.wasSaid("break-caught"));
 }
 
+// "A dig, quickly closed" was told of who had been alone in front for minutes.
+TEST(commentary, onlyWhoHasCompanyTriesToLeaveIt) {
+  for (const int attacker : {0, 1}) {
+    Race race;
+    race.ride(70, together);
+    race.ride(40, {15, 10, 10, 10, 10, 10});
+    race.ride(20, together, attacker);
+    race.ride(20, together);
+    EXPECT_EQ(race.wasSaid("dig"), attacker == 1);
+  }
+}
+
 // "They've got our rider back" was told when the bunch behind fell apart, and twice when they had.
 TEST(commentary, theRiderIsCaughtOnceAndBySomebody) {
   for (const double first : {10, 15}) {  // alone, or with company

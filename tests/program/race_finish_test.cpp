@@ -215,19 +215,23 @@ TEST(race_finish, theWinnerIsToldToThoseWhoStillRide) {
 }
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.
+// While the next road was loaded everybody stood still, and nobody told who had won.
 TEST(race_finish, theOthersComeInOneByOneAndThePlaceHolds) {
   support::TemporaryHome home;
   for (std::uint32_t seed = 1; seed <= 6; ++seed) {
     SCOPED_TRACE(seed);
     StageRide stage(seed, home.path());
+    stage.waitsAtFinish = seed % 2 == 0;
     stage.passUntilFinished();
     const double finishedAt = stage.race.result()->timeS;
     EXPECT_NEAR(stage.sim().raceTime, finishedAt, 0.5) << "the screen's race goes on from here";
     for (int i = 0; i < 50000 && !stage.sim().allFinished(); ++i) stage.pass();
+    for (int i = 0; i < 50; ++i) stage.pass();
 
     const auto ahead =
         std::ranges::count_if(stage.sim().bots, [&](const auto& bot) { return bot.finishTime < finishedAt; });
     EXPECT_EQ(stage.race.result()->place, ahead + 1);
+    EXPECT_TRUE(stage.race.commentary.engine()->riderFinished());
     const auto stages = stage.race.commentary.tourHistory();
     ASSERT_EQ(stages.size(), 1u);
     EXPECT_EQ(stages[0].place, ahead + 1);

@@ -63,7 +63,7 @@ void Engine::watchAttacks() {
       candidate.mates = before_->clusters[static_cast<std::size_t>(last)];
       std::erase(candidate.mates, rider);
     }
-    candidates_.push_back(std::move(candidate));
+    if (!candidate.mates.empty()) candidates_.push_back(std::move(candidate));
   }
 }
 

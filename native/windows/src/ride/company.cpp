@@ -84,7 +84,9 @@ void Company::advance(const pv::Ride& ride, const pv::RouteLine& road, double se
   if (coachRider && coachRider(coach)) riders.push_back(coach);
   if (!bots) return;
   const auto distance = static_cast<float>(ride.distanceM);
-  bots->advance(ride.hold || ride.paused ? 0 : seconds, static_cast<double>(platform::nowMs()), distance,
+  // Who has finished may wait there for the next road: the others race on.
+  const bool stands = ride.paused || (ride.hold && !bots->userFinishS());
+  bots->advance(stands ? 0 : seconds, static_cast<double>(platform::nowMs()), distance,
                 static_cast<float>(ride.speedMs), ride.lateralOffsetM);
   bots->riderStates(riders);
   const auto standing = bots->placeOf(distance);
