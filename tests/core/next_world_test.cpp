@@ -27,8 +27,8 @@ TEST(next_world, followsTheNumbersInTitles) {
       {"Twice 1: Here", "Twice 2: There"},
   };
   support::forEachRow(rows, [&](const auto& row) {
-    const std::int32_t index = pv::findNumberedWorld(list, row.name);
-    EXPECT_EQ(index < 0 ? "" : list.worlds.at(static_cast<std::size_t>(index)).id, row.next);
+    const pv::WorldEntry* next = pv::findNumberedWorld(list, row.name);
+    EXPECT_EQ(next ? next->id : "", row.next);
   });
 }
 

@@ -44,11 +44,10 @@ TEST(pacing, plansMeetTheirGoals) {
   EXPECT_LT(easy.classes[6].power, easy.classes[4].power);
   const PacePlan timed = planForTime(road, rider, easy.totalTime - 120);
   EXPECT_NEAR(timed.totalTime, easy.totalTime - 120, 1.5);
-  EXPECT_TRUE(timed.goalMet);
+  EXPECT_EQ(timed.message, "");
   EXPECT_LT(timed.totalTime,
             timeAtSteadyPower(road, rider, timed.normalisedPower) + 1);  // a plan beats steady riding
   const PacePlan hopeless = planForTime(road, rider, 600);
-  EXPECT_FALSE(hopeless.goalMet);
   EXPECT_TRUE(hopeless.message.starts_with("That time is faster"));
   EXPECT_FALSE(planForTime(road, {.ftp = 0}, 600).valid);
 

@@ -89,7 +89,6 @@ TEST(ride_step, saysWhenTheLineWasCrossedAndLeavesTheRestToOthers) {
   pv::advanceRide(ride, road, 0.25);
   ASSERT_TRUE(ride.crossing);
   EXPECT_NEAR(ride.crossing->agoS, 0.15, 1e-6);
-  EXPECT_NEAR(ride.crossing->beyondM, 1.5, 1e-6);
   pv::Ride stops = ride;
   pv::beginLap(ride, road);
   EXPECT_EQ(ride.laps, 1);

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "pv/route/joined_profile.h"
+#include "pv/route/joined_route.h"
 #include "pv/route/route_map.h"
 #include "pv/route/stage_spans.h"
 #include "pv/route/trainer_grade.h"
@@ -19,27 +19,25 @@ TEST(route_profile, stagesBecomeOneRoad) {
   const auto second = json(R"({"totalDistance":3000,"elevationGain":5,"minElevation":90,"maxGrade":3,
     "profile":{"ele":[200,260,null]},"track":[[47.1,8],[47.2,8],[3],["a",5]],
     "climbs":[{"name":"Climb 4","startDistance":500,"summitDistance":900},{"name":"Climb 2b"},{"name":"Climb 9"}]})");
-  const auto profile = pv::readRouteProfile({first, second});
-  ASSERT_TRUE(profile.valid);
+  const auto profile = pv::readJoinedRoute({first, second});
   EXPECT_EQ(profile.totalDistance, 4000);
   EXPECT_EQ(profile.elevationGain, 105);
   EXPECT_EQ(profile.minElevation, 90);
   EXPECT_EQ(profile.maxGrade, 7);
-  ASSERT_EQ(profile.samples.size(), 1201u);
-  EXPECT_FLOAT_EQ(profile.samples[150], 150);
-  EXPECT_FLOAT_EQ(profile.samples[300], 200);  // the border
-  EXPECT_FLOAT_EQ(profile.samples[1200], 0);
+  ASSERT_EQ(profile.elevations.size(), 1201u);
+  EXPECT_FLOAT_EQ(profile.elevations[150], 150);
+  EXPECT_FLOAT_EQ(profile.elevations[300], 200);  // the border
+  EXPECT_FLOAT_EQ(profile.elevations[1200], 0);
   std::string names;
   for (const auto& climb : profile.climbs) names += climb.name + "|";
   EXPECT_EQ(names, "Climb 1|Alpe|Climb 2|Climb 2b|Climb 3|");
-  EXPECT_EQ(profile.climbs[2].stage, 1);
   EXPECT_EQ(profile.climbs[2].startDistance, 1500);
-  EXPECT_EQ(profile.track, (std::vector<double>{47, 8, 47.1, 8, 47.2, 8}));
+  EXPECT_EQ(profile.track, (std::vector<pv::TrackPoint>{{47, 8, true}, {47.1, 8, true}, {47.2, 8, true}}));
 
-  EXPECT_FALSE(pv::readRouteProfile({}).valid);
-  EXPECT_FALSE(pv::readRouteProfile({first, json(R"({"totalDistance":5,"profile":{"ele":[1]}})")}).valid);
-  EXPECT_FALSE(
-      pv::readRouteProfile({json(R"({"totalDistance":1e999,"profile":{"ele":[1,2]}})"), first}).valid);
+  EXPECT_EQ(pv::readJoinedRoute({}).totalDistance, 0);
+  for (const char* damaged :
+       {R"({"totalDistance":5,"profile":{"ele":[1]}})", R"({"totalDistance":1e999,"profile":{"ele":[1,2]}})"})
+    EXPECT_EQ(pv::readJoinedRoute({first, json(damaged)}).totalDistance, 0);
 }
 
 TEST(route_profile, spansFindTheStage) {

@@ -51,7 +51,7 @@ struct Scene {
 // The page went on with the same place in the list and showed, and started, another world.
 TEST(home, anOpenPageKeepsItsWorldWhenTheListChanges) {
   Scene scene;
-  openWorldPage(scene.worlds, scene.rider.ui, 1);
+  openWorldPage(scene.worlds, scene.rider.ui, "b");
   scene.refresh();
   scene.rider.ui.impl->state<pvw::StartPoint>() = {"b", 3200};
   scene.worlds.events.post({.document = catalogue({"c", "d", "a", "b"})});
@@ -111,7 +111,7 @@ TEST(home, waysToStart) {
   support::forEachRow(rows, [](const auto& row) {
     Scene scene;
     scene.worlds.list.worlds[0].resumeM = row.resumeM;
-    openWorldPage(scene.worlds, scene.rider.ui, 0);
+    openWorldPage(scene.worlds, scene.rider.ui, "a");
     scene.refresh();
     scene.rider.ui.impl->state<pvw::StartPoint>() = {"a", row.start};
     scene.refresh();
@@ -139,7 +139,7 @@ TEST(home, whatWasJoinedIsOfferedInPlaceOfResuming) {
     choice.join(row.joined);
     scene.rider.frame.choice = &choice;
     scene.worlds.list.worlds[0].resumeM = 4000;
-    openWorldPage(scene.worlds, scene.rider.ui, 0);
+    openWorldPage(scene.worlds, scene.rider.ui, "a");
     scene.refresh();
     const bool raced = std::string_view(row.button) == "Ride the stage";
     EXPECT_EQ(scene.page().find("Resume at") == std::string::npos, raced);
@@ -153,7 +153,7 @@ TEST(home, aDragOnTheProfileChoosesTheStart) {
   pvw::RouteProfile& profile = scene.worlds.profiles["a"];
   profile.totalDistance = 10000;
   profile.ele = {0, 100, 50};
-  openWorldPage(scene.worlds, scene.rider.ui, 0);
+  openWorldPage(scene.worlds, scene.rider.ui, "a");
   scene.refresh();
   const auto caption = scene.rider.canvas.placeOf("Drag on the profile to start anywhere");
   ASSERT_TRUE(caption);
@@ -292,7 +292,7 @@ TEST(home, whereARideStoppedOutlivesTheProgramAndDamage) {
   pvw::Worlds next;
   loadRideProgress(next, "");
   applyCatalogue(next, catalogue({"a", "b"}));
-  EXPECT_EQ(next.list.worlds[static_cast<std::size_t>(next.list.indexOf("b"))].resumeM, 3000);
+  EXPECT_EQ(next.list.find("b")->resumeM, 3000);
 
   const std::string path = pv::joinPath(platform::dataFolder(), "ride-progress.json");
   ASSERT_TRUE(pv::writeFile(path, std::string_view("{ broken")));
@@ -307,7 +307,7 @@ TEST(home, whereARideStoppedIsForWhoRode) {
   pvw::Worlds& worlds = scene.worlds;
   const auto resumes = [&](const std::string& rider) {
     loadRideProgress(worlds, rider);
-    return worlds.list.worlds[static_cast<std::size_t>(worlds.list.indexOf("b"))].resumeM;
+    return worlds.list.find("b")->resumeM;
   };
   saveRideProgress(worlds, "b", 3000, 10000);
   EXPECT_EQ(resumes("ada"), 3000) << "the first to sign in takes what was ridden before";

@@ -230,7 +230,7 @@ TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
       {"from a start on the second part", part + 400, "gen-long-2", "Coast to coast · part 2 of 2"},
   };
   support::forEachRow(rows, [&](const auto& row) {
-    openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("gen-long"));
+    openWorldPage(app.worlds, app.ui, "gen-long");
     app.ui.impl->state<pvw::StartPoint>() = {"gen-long", row.startM};
     program.click("Yours · Open in the world editor");
     ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }))

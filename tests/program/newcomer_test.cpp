@@ -152,7 +152,7 @@ TEST(newcomer, aRoadIsShownWhateverItsDocumentLacks) {
   pvw::RouteProfile& profile = worlds.profiles["a"];
   profile.totalDistance = 9000;
   profile.climbs = {{"Far Pass", "HC", 2000, 1e9, 300, 5, 9}};
-  pvw::openWorldPage(worlds, program.app->ui, worlds.list.indexOf("a"));
+  pvw::openWorldPage(worlds, program.app->ui, "a");
   EXPECT_TRUE(program.sees("No profile for this road")) << program.canvas->texts();
   EXPECT_TRUE(program.shows("HC  ·  Far Pass"));
   profile.ele = {100, 400, 300};

@@ -31,7 +31,7 @@ struct Chooser {
   }
   pvw::App& app() { return *program.app; }
   void openPage(const char* world) {
-    pvw::openWorldPage(app().worlds, app().ui, app().worlds.list.indexOf(world));
+    pvw::openWorldPage(app().worlds, app().ui, world);
     app().worlds.asked.insert(std::string("R:") + world);  // the test knows the road
     program.turns(3);
   }

@@ -124,7 +124,7 @@ std::vector<Told> toldOf(pvw::ScriptedRide& scene) {
   all.push_back({"record", *record["duration_s"].asNumber(), *record["avg_power_w"].asNumber(),
                  *record["avg_speed_mps"].asNumber()});
   const auto page = pv::RideMetrics::fromJson(record["summary"]["an"]);
-  if (page) all.push_back({"page", page->movingS, page->avgPowerW, page->avgSpeedMs});
+  if (page) all.push_back({"page", page->movingS, page->avgPowerW, page->distanceM / page->movingS});
 
   struct Session : pv::FitVisitor {
     Told told{"FIT file", 0, 0, 0};

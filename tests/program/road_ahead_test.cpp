@@ -102,7 +102,7 @@ std::optional<double> ascentOnPage(const ProgramDriver& program) {
 void openWorld(ProgramDriver& program, const char* id = "made") {
   pvw::App& app = *program.app;
   ASSERT_TRUE(program.until([&] { return app.worlds.list.indexOf(id) >= 0; }));
-  pvw::openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(id));
+  pvw::openWorldPage(app.worlds, app.ui, id);
 }
 // Until what is made ahead has been made, or given up.
 void look(ProgramDriver& program, const char* id = "made") {

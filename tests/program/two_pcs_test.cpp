@@ -90,7 +90,7 @@ struct Pc : support::RiderPc {
     }
   }
   void sendLand(tile::TileDoc land, std::shared_ptr<const tile::Heights> heights = nullptr) {
-    land.updatedAt = pvw::wallSeconds();
+    land.updatedAt = platform::wallSeconds();
     lands.files().put(land, std::move(heights));
     lands.write(land.id);
     lands.push(land.id);
@@ -473,7 +473,7 @@ class TwoPcs {
     note("makes " + id);
     clock_.pass(2);
     tile::TileDoc land =
-        pcs_[which]->lands.named(tile::newTileDoc(id, "Hills", "temperate", "flat", pvw::wallSeconds()));
+        pcs_[which]->lands.named(tile::newTileDoc(id, "Hills", "temperate", "flat", platform::wallSeconds()));
     drawRoad(land, number_);
     made(which, lands_, id);
     pcs_[which]->sendLand(land, flat);

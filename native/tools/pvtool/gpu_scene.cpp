@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "platform/error.h"
 #include "pv/math/matrix.h"

@@ -19,10 +19,6 @@ namespace {
 
 namespace tile = pv::tile;
 
-double wallSeconds() {
-  return static_cast<double>(platform::nowMs()) / 1000;
-}
-
 struct Sizes {
   int width = 1280, height = 720;
 };
@@ -151,8 +147,8 @@ void plant(LandDesk& desk) {
 }
 
 int listLands(const std::string& folder) {
-  for (const tile::TileDoc& doc : tile::listTiles(folder, wallSeconds())) {
-    const bool whole = tile::loadTile(folder, doc.id, wallSeconds()).has_value();
+  for (const tile::TileDoc& doc : tile::listTiles(folder, platform::wallSeconds())) {
+    const bool whole = tile::loadTile(folder, doc.id, platform::wallSeconds()).has_value();
     std::printf("%-24s %-20s %-10s %s %s\n", doc.id.c_str(), doc.name.c_str(), doc.land.c_str(),
                 tile::formatIsoTime(doc.updatedAt).c_str(),
                 whole ? "" : "its heights are missing or damaged");
@@ -178,8 +174,8 @@ int landCommand(tools::Arguments& arguments) {
   desk.hold = held;
   if (!desk.start(arguments)) return 1;
   const double opened = platform::nowSeconds();
-  desk.editor.open(
-      {tile::newTileDoc("sample", "Sample", preset, start, wallSeconds()), tile::startHeights(start, 1)});
+  desk.editor.open({tile::newTileDoc("sample", "Sample", preset, start, platform::wallSeconds()),
+                    tile::startHeights(start, 1)});
   std::printf("opened after %.0f ms\n", (platform::nowSeconds() - opened) * 1000);
   desk.frame();
   std::printf("first picture after %.0f ms\n", (platform::nowSeconds() - opened) * 1000);

@@ -6,6 +6,7 @@
 #include "pv/base/text.h"
 #include "pv/ride/ride_camera.h"
 #include "pv/ride/ride_step.h"
+#include "pv/rides/places.h"
 #include "pv/rides/savable.h"
 #include "ride/scripted_ride.h"
 #include "road.h"
@@ -30,7 +31,7 @@ int rideAndSave(const Road& road, const std::string& folder, double watts, doubl
   std::string error;
   setup.radio = platform::ble::radioScript(pv::formatString("trainer:%.0f,strap", watts), error);
   setup.folder = folder;
-  setup.startedAt = static_cast<double>(platform::nowMs()) / 1000 - minutes * 60;
+  setup.startedAt = platform::wallSeconds() - minutes * 60;
   setup.massKg = massKg;
 
   pvw::ScriptedRide scene(std::move(setup));
@@ -39,7 +40,7 @@ int rideAndSave(const Road& road, const std::string& folder, double watts, doubl
   scene.pass(minutes * 60);
   const auto outcome = scene.session.save(scene.ride);
   for (const pv::Json& record : scene.rides.list()) {
-    const std::string id = pv::jsonStringOr(record["id"], "");
+    const std::string id = pv::rideId(record);
     std::printf("saved %s\n", id.c_str());
     if (!printMetrics(scene.rides.loadFit(id).value_or(pv::Bytes()), 200, error))
       std::printf("%s\n", error.c_str());

@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 
 #include "shared/noise.h"
 #include "shared/painter.h"

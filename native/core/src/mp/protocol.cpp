@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "pv/base/number.h"
 #include "pv/base/text.h"

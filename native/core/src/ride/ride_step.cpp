@@ -109,7 +109,7 @@ void swingRound(Ride& ride, const RouteLine& route, double dt) {
 void reportCrossing(Ride& ride, const RouteLine& route) {
   const double beyond = ride.distanceM - route.length();
   if (route.length() <= 0 || beyond < 0) return;
-  ride.crossing = {.agoS = ride.speedMs > 0 ? beyond / ride.speedMs : 0, .beyondM = beyond};
+  ride.crossing = {.agoS = ride.speedMs > 0 ? beyond / ride.speedMs : 0};
 }
 
 }  // namespace

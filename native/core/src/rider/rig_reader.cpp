@@ -1,7 +1,5 @@
 #include "rig_reader.h"
 
-#include <cmath>
-
 #include "pv/base/number.h"
 #include "pv/rider/model.h"
 

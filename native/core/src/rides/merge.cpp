@@ -41,7 +41,7 @@ std::vector<Entry> eachOnce(const RideLists& lists) {
   for (const auto* list :
        {&lists.localRides, &lists.accountRows, &lists.trainingLogRides, &lists.importedRides}) {
     for (const Json& ride : *list) {
-      const std::string id = jsonStringOr(ride["id"], "");
+      const std::string id = rideId(ride);
       if (!isValidRideId(id) || taken.contains(id) || lists.hidden.contains(id)) continue;
       const RideSource kind = rideSourceKind(ride);
       if (isOwn(kind) && madeUp(ride)) continue;

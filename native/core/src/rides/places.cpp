@@ -4,6 +4,10 @@
 
 namespace pv {
 
+std::string rideId(const Json& record) {
+  return jsonStringOr(record["id"], "");
+}
+
 std::string rideOwner(const Json& record) {
   return jsonStringOr(record["owner"], "");
 }
@@ -15,7 +19,7 @@ bool accountHasRide(const Json& record) {
 bool isInAccount(const RideLibrary& library, const Json& record) {
   if (!accountHasRide(record)) return false;
   const bool listIsKnown = library.whole && rideOwner(record) == library.account;
-  return !listIsKnown || library.rowsById.contains(jsonStringOr(record["id"], ""));
+  return !listIsKnown || library.rowsById.contains(rideId(record));
 }
 
 void markRideTaken(Json& record, const std::string& owner) {

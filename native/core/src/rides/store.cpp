@@ -145,7 +145,7 @@ bool RideStore::markTaken(const std::string& id, const std::string& owner) {
 
 void RideStore::removeAllOf(const std::string& owner) {
   for (const Json& record : list())
-    if (rideOwner(record) == owner) remove(jsonStringOr(record["id"], ""));
+    if (rideOwner(record) == owner) remove(rideId(record));
 }
 
 bool RideStore::remove(const std::string& id) {

@@ -1,6 +1,7 @@
 #include "bc7_fit.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 

@@ -148,7 +148,6 @@ PacePlan planForTime(const CourseProfile& profile, const PaceRider& rider, doubl
   if (!canPlan(profile, rider) || !(goal > 0)) return refused();
   const ClassBins road(profile, rider);
   const Choice fastest = choose(road, leastStrain);
-  const bool reachable = goal > fastest.time - 1;
   Choice choice = fastest;
   if (goal > fastest.time) {
     choice = choose(road, mostStrain);
@@ -160,8 +159,7 @@ PacePlan planForTime(const CourseProfile& profile, const PaceRider& rider, doubl
   }
   PacePlan plan = finish(choice, road, profile);
   plan.goal = goal;
-  plan.goalMet = reachable;
-  if (!reachable)
+  if (goal <= fastest.time - 1)
     plan.message =
         "That time is faster than this course can be ridden at 150% of your FTP. This is the fastest plan.";
   warnIfTooHard(plan);
@@ -178,7 +176,6 @@ PacePlan applyExactPowers(const PacePlan& base, const ExactPowers& exact, const 
   }
   if (!base.valid || plan.exact.empty()) return base;
   layOutPlan(plan, profile, rider);
-  if (plan.goal > 0) plan.goalMet = plan.totalTime <= plan.goal + 1;
   return plan;
 }
 

@@ -137,7 +137,8 @@ void addHeartRate(RideMetrics& m, const std::vector<RideSample>& seconds, const 
 }  // namespace
 
 void AscentCounter::add(double altitudeM, double seconds) {
-  constexpr double jumpM = 30, jumpS = 10;  // files with few points climb as much between two of them, in more time
+  constexpr double jumpM = 30,
+                   jumpS = 10;  // files with few points climb as much between two of them, in more time
   const double since = seconds - std::exchange(at_, seconds);
   if (!reference_ || (altitudeM - *reference_ > jumpM && since < jumpS)) reference_ = altitudeM;
   const double change = altitudeM - *reference_;
@@ -183,7 +184,6 @@ RideMetrics computeRideMetrics(const std::vector<RideSample>& samples, double ft
   m.movingS = static_cast<double>(seconds.size());
   m.elapsedS = samples.back().t - samples.front().t + 1;
   m.distanceM = std::max(samples.back().distance - samples.front().distance, 0.0);
-  m.avgSpeedMs = m.distanceM / m.movingS;
   AscentCounter ascent(AscentStep::MoreThanOneMetre);
   for (const RideSample& sample : samples) {
     if (sample.altitude > -1000) ascent.add(sample.altitude, sample.t);
@@ -216,7 +216,6 @@ RideMetrics estimateRideMetrics(double avgPowerW, double seconds, double distanc
   m.ascentM = ascentM;
   m.valid = seconds > 0;
   m.elapsedS = m.movingS = seconds;
-  if (seconds > 0) m.avgSpeedMs = distanceM / seconds;
   m.hasPower = avgPowerW > 0;
   m.avgPowerW = m.normalizedPowerW = avgPowerW;
   if (ftp > 0) m.intensityFactor = avgPowerW / ftp;

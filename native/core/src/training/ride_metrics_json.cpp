@@ -78,7 +78,6 @@ std::optional<RideMetrics> RideMetrics::fromJson(const Json& value) {
   m.ftpUsedW = number("ftp");
   m.load = number("load");
   m.estimated = value["est"].asBool().value_or(false);
-  if (m.movingS > 0) m.avgSpeedMs = m.distanceM / m.movingS;
   if (value["np"].asNumber()) {
     m.hasPower = true;
     m.normalizedPowerW = number("np");

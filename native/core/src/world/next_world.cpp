@@ -10,28 +10,29 @@ namespace {
 
 constexpr std::string_view digits = "0123456789";
 
-std::int32_t findTitle(const WorldList& list, const std::string& beginning, std::string_view butNot) {
+const WorldEntry* findTitle(const WorldList& list, const std::string& beginning, std::string_view butNot) {
   const auto found = std::ranges::find_if(list.worlds, [&](const WorldEntry& world) {
     return world.id != butNot && world.title.starts_with(beginning);
   });
-  return found == list.worlds.end() ? -1 : static_cast<std::int32_t>(found - list.worlds.begin());
+  return found == list.worlds.end() ? nullptr : &*found;
 }
 
 }  // namespace
 
-std::int32_t findNumberedWorld(const WorldList& list, std::string_view worldId) {
-  const std::int32_t index = list.indexOf(worldId);
-  if (index < 0) return -1;
-  const std::string& title = list.worlds[static_cast<std::size_t>(index)].title;
+const WorldEntry* findNumberedWorld(const WorldList& list, std::string_view worldId) {
+  const WorldEntry* world = list.find(worldId);
+  if (!world) return nullptr;
+  const std::string& title = world->title;
   const std::size_t colon = title.find(": ");
-  if (colon == std::string::npos || colon == 0) return -1;
+  if (colon == std::string::npos || colon == 0) return nullptr;
   const std::size_t before = title.find_last_not_of(digits, colon - 1);
-  if (before == std::string::npos || before == 0 || before + 1 == colon || title[before] != ' ') return -1;
+  if (before == std::string::npos || before == 0 || before + 1 == colon || title[before] != ' ')
+    return nullptr;
   const std::string name = title.substr(0, before + 1);
   const std::int64_t number = toInt64(parseNumber(title.substr(before + 1, colon - before - 1)).value_or(0));
-  if (number >= 1'000'000'000) return -1;
-  const std::int32_t next = findTitle(list, name + std::to_string(number + 1) + ": ", worldId);
-  return next < 0 && number >= 2 ? findTitle(list, name + "1: ", worldId) : next;
+  if (number >= 1'000'000'000) return nullptr;
+  const WorldEntry* next = findTitle(list, name + std::to_string(number + 1) + ": ", worldId);
+  return !next && number >= 2 ? findTitle(list, name + "1: ", worldId) : next;
 }
 
 std::string nextNumberedName(const std::string& worldId) {

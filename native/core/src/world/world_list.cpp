@@ -73,6 +73,11 @@ std::int32_t WorldList::indexOf(std::string_view id) const {
   return found == worlds.end() ? -1 : static_cast<std::int32_t>(found - worlds.begin());
 }
 
+const WorldEntry* WorldList::find(std::string_view id) const {
+  const auto found = std::ranges::find(worlds, id, &WorldEntry::id);
+  return found == worlds.end() ? nullptr : &*found;
+}
+
 bool mergeCatalogue(WorldList& list, const Json& document, const Json& rideProgress) {
   std::map<std::string_view, const WorldEntry*> known;
   for (const WorldEntry& old : list.worlds) known[old.id] = &old;

@@ -62,6 +62,10 @@ std::int64_t nowMs() {
   return (set ? set : nanoseconds(CLOCK_REALTIME)) / 1'000'000;
 }
 
+double wallSeconds() {
+  return static_cast<double>(nowMs()) / 1000;
+}
+
 // Always from the same second on: the last bit of a step decides when a simulated rider attacks. No machine has
 // been up for so long, so the clock doesn't go back.
 ClockByHand::ClockByHand(std::int64_t wallMs) {

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "make_assets/rider/piece.h"
 

@@ -56,7 +56,7 @@ void History::removeAllImported() {
   if (sampleMode) return;
   std::vector<std::string> ids;
   for (const pv::Json& ride : state_->importer.rides(rider_.id()))
-    if (rider_.signedIn() || pv::rideOwner(ride).empty()) ids.push_back(pv::jsonStringOr(ride["id"], ""));
+    if (rider_.signedIn() || pv::rideOwner(ride).empty()) ids.push_back(pv::rideId(ride));
   if (rider_.signedIn()) {
     const std::lock_guard lock(shared->mutex);
     for (const auto& [id, ride] : shared->library.rowsById)

@@ -45,11 +45,11 @@ void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore& ri
   if (owner.empty()) return;
   // Later versions' are compared with what the account has first: its names and its load stay.
   for (const pv::Json& ride : importer.rides())
-    if (ride[importedAt]) known.erase(pv::jsonStringOr(ride["id"], ""));
+    if (ride[importedAt]) known.erase(pv::rideId(ride));
   importer.markTaken(known, owner);
   for (const pv::Json& ride : rides.list())
     if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
-      (void)rides.markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
+      (void)rides.markTaken(pv::rideId(ride), owner);  // else the next start does it
   trainingLog.nameOwner(owner);
   const std::optional<std::vector<std::string>> hidden = trainingLog.hiddenIds();
   if (migrated || !hidden) return;

@@ -9,6 +9,7 @@
 #include "pv/base/file_problem.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
 #include "rider/rider.h"
@@ -20,8 +21,7 @@ namespace {
 constexpr const char* otherDevices = " Your other devices remove it when they next sync.";
 
 const pv::Json* findRide(const std::vector<pv::Json>& rides, const std::string& id) {
-  const auto found =
-      std::ranges::find(rides, id, [](const pv::Json& ride) { return pv::jsonStringOr(ride["id"], ""); });
+  const auto found = std::ranges::find(rides, id, pv::rideId);
   return found == rides.end() ? nullptr : &*found;
 }
 

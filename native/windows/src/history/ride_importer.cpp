@@ -23,10 +23,6 @@
 namespace pvw {
 namespace {
 
-std::string idOf(const pv::Json& record) {
-  return pv::jsonStringOr(record["id"], "");
-}
-
 double startOf(const pv::Json& record) {
   return record["started_at"].asNumber().value_or(0);
 }
@@ -47,7 +43,7 @@ std::vector<pv::Json> readList(const std::string& path) {
   });
   std::vector<pv::Json> rides;
   for (const pv::Json& record : list.items())
-    if (!idOf(record).empty()) rides.push_back(record);
+    if (!pv::rideId(record).empty()) rides.push_back(record);
   sortNewestFirst(rides);
   return rides;
 }
@@ -56,11 +52,11 @@ std::vector<pv::Json> readList(const std::string& path) {
 void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, const std::string& owner) {
   std::map<std::string, std::size_t> places;
   for (std::size_t i = 0; i < rides.size(); ++i)
-    if (pv::isRideFor(owner, rides[i])) places.emplace(idOf(rides[i]), i);
+    if (pv::isRideFor(owner, rides[i])) places.emplace(pv::rideId(rides[i]), i);
   for (pv::Json record : added) {
     if (!owner.empty()) record.set("owner", owner);
     record.set(importedAt, static_cast<double>(platform::nowMs()));
-    const auto [place, isNew] = places.emplace(idOf(record), rides.size());
+    const auto [place, isNew] = places.emplace(pv::rideId(record), rides.size());
     if (isNew) {
       rides.push_back(record);
       continue;
@@ -126,7 +122,7 @@ void RideImporter::open(const std::string& folder, std::function<void()> onChang
   bool mended = false;
   for (pv::Json& record : rides) {
     if (!pv::rideimport::hasImpossiblePower(record)) continue;
-    const auto samples = loadSamples(idOf(record));
+    const auto samples = loadSamples(pv::rideId(record));
     if (samples && pv::rideimport::mendFigures(record, *samples)) mended = true;
   }
   const std::uint64_t bytes = diskUsage();
@@ -193,8 +189,9 @@ pv::rideimport::ImportOptions RideImporter::optionsFor(const Wish& wish) const {
     pv::rideimport::EarlierImport& earlier =
         options.earlierImports[pv::toInt64(std::round(startOf(record) / 1000))];
     if (durationS >= earlier.durationS)
-      earlier = {idOf(record), durationS,        hasPower(record),
-                 isHere,       isOthers(record), pv::jsonStringOr(record["name"], "")};
+      earlier = {pv::rideId(record), durationS,
+                 hasPower(record),   isHere,
+                 isOthers(record),   pv::jsonStringOr(record["name"], "")};
   };
   const auto addKnown = [&](const pv::Json& record) {
     if (!isOthers(record)) addKnownRide(options.knownRides, record);
@@ -298,12 +295,12 @@ bool RideImporter::removeWhere(const std::string& rider,
     const std::lock_guard lock(mutex_);
     std::erase_if(rides_, [&](const pv::Json& record) {
       if (!pv::isRideFor(rider, record) || !isGone(record)) return false;
-      removed.insert(idOf(record));
+      removed.insert(pv::rideId(record));
       return true;
     });
     if (removed.empty()) return false;
     for (const pv::Json& record : rides_)
-      removed.erase(idOf(record));  // another rider's has the same samples
+      removed.erase(pv::rideId(record));  // another rider's has the same samples
   }
   (void)saveList();  // when it fails the rides are back at the next start
   for (const std::string& id : removed) removeSamples(id);
@@ -314,7 +311,7 @@ bool RideImporter::removeWhere(const std::string& rider,
 bool RideImporter::remove(const std::string& id, const std::string& rider) {
   return removeWhere(rider, [&](const pv::Json& record) {
     const std::string owner = pv::rideOwner(record);
-    return idOf(record) == id && (owner.empty() || owner == rider);
+    return pv::rideId(record) == id && (owner.empty() || owner == rider);
   });
 }
 
@@ -361,7 +358,7 @@ void RideImporter::takeFigures(const std::map<std::string, pv::RideMetrics>& fig
   {
     const std::lock_guard lock(mutex_);
     for (pv::Json& record : rides_) {
-      const auto found = figures.find(idOf(record));
+      const auto found = figures.find(pv::rideId(record));
       if (found == figures.end() || !pv::isRideFor(rider, record)) continue;
       record = pv::rideWith(record, "summary", {});
       pv::rideimport::setFigures(record, found->second);
@@ -382,7 +379,7 @@ std::set<std::string> RideImporter::giveTo(const std::string& rider) {
     for (pv::Json& record : rides_) {
       if (!pv::rideOwner(record).empty()) continue;
       record = pv::rideWith(record, "owner", rider);
-      given.insert(idOf(record));
+      given.insert(pv::rideId(record));
     }
   }
   if (!given.empty()) (void)saveList();  // when it fails the next start does it again
@@ -394,7 +391,7 @@ void RideImporter::markTaken(const std::set<std::string>& ids, const std::string
   {
     const std::lock_guard lock(mutex_);
     for (pv::Json& record : rides_) {
-      if (!ids.contains(idOf(record)) || !pv::isRideFor(owner, record) || pv::accountHasRide(record))
+      if (!ids.contains(pv::rideId(record)) || !pv::isRideFor(owner, record) || pv::accountHasRide(record))
         continue;
       record = pv::rideWith(record, "owner", owner).set("synced", true);
       changed = true;
@@ -408,7 +405,7 @@ void RideImporter::takeRecords(const std::map<std::string, pv::Json>& inAccount,
   {
     const std::lock_guard lock(mutex_);
     for (pv::Json& record : rides_) {
-      const auto found = inAccount.find(idOf(record));
+      const auto found = inAccount.find(pv::rideId(record));
       if (found == inAccount.end() || !pv::isRideFor(owner, record)) continue;
       record = pv::rideWith(found->second, importedAt, record[importedAt]);
       pv::markRideTaken(record, owner);
@@ -433,13 +430,13 @@ bool RideImporter::rename(const std::map<std::string, std::string>& newIds, cons
     const std::lock_guard lock(mutex_);
     std::set<std::string> his;
     for (const pv::Json& record : rides_)
-      if (pv::isRideFor(rider, record)) his.insert(idOf(record));
+      if (pv::isRideFor(rider, record)) his.insert(pv::rideId(record));
     for (pv::Json& record : std::exchange(rides_, {})) {
-      const std::string id = idOf(record);
+      const std::string id = pv::rideId(record);
       const bool isRenamed = copied.contains(id) && pv::isRideFor(rider, record);
       if (isRenamed && !his.insert(newIds.at(id)).second) continue;
       rides_.push_back(isRenamed ? pv::rideWith(record, "id", newIds.at(id)) : record);
-      used.insert(idOf(rides_.back()));
+      used.insert(pv::rideId(rides_.back()));
     }
   }
   (void)saveList();

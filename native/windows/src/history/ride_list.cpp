@@ -17,14 +17,10 @@
 namespace pvw {
 namespace {
 
-std::string idOf(const pv::Json& ride) {
-  return pv::jsonStringOr(ride["id"], "");
-}
-
 using RidesById = std::map<std::string, const pv::Json*>;
 RidesById byId(const std::vector<pv::Json>& rides) {
   RidesById out;
-  for (const pv::Json& ride : rides) out.emplace(idOf(ride), &ride);
+  for (const pv::Json& ride : rides) out.emplace(pv::rideId(ride), &ride);
   return out;
 }
 

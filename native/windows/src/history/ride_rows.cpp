@@ -7,6 +7,7 @@
 #include "pv/base/dates.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/rides/places.h"
 
 namespace pvw {
 namespace {
@@ -48,7 +49,7 @@ std::string uploadNote(const pv::Json& upload) {
 RideRow buildRideRow(const pv::Json& ride) {
   const auto number = [&ride](const char* key) { return ride[key].asNumber().value_or(0); };
   RideRow row;
-  row.id = pv::jsonStringOr(ride["id"], "");
+  row.id = pv::rideId(ride);
   row.name = pv::jsonStringOr(ride["name"], pv::jsonStringOr(ride["route_name"], ""));
   if (row.name.empty()) row.name = "Ride";
   fillDates(row, number("started_at"));

@@ -4,6 +4,7 @@
 #include "history/history_state.h"
 #include "history/ride_list.h"
 #include "history/sample_rides.h"
+#include "pv/rides/places.h"
 #include "rider/rider.h"
 
 // What pictures show instead of the rider's own data. Nothing of it is ever written.
@@ -41,8 +42,7 @@ void History::addSampleRides() {
     shared->cloudRidesKnown = true;
     shared->library = {};
     shared->library.account = shared->userId = rider_.id();
-    for (const pv::Json& ride : samples.inAccount)
-      shared->library.rowsById.emplace(pv::jsonStringOr(ride["id"], ""), ride);
+    for (const pv::Json& ride : samples.inAccount) shared->library.rowsById.emplace(pv::rideId(ride), ride);
   }
   for (const auto* rides : {&samples.onThisPc, &samples.inAccount}) {
     for (const pv::Json& ride : *rides) {

@@ -90,8 +90,7 @@ void TrainingLogLink::importActivities(bool all) {
   {
     const std::lock_guard lock(mutex_);
     for (const pv::Json& ride : imported_) {
-      if (oldest > 0 && startOf(ride) < oldest && !ids.contains(pv::jsonStringOr(ride["id"], "")))
-        rides.push_back(ride);
+      if (oldest > 0 && startOf(ride) < oldest && !ids.contains(pv::rideId(ride))) rides.push_back(ride);
     }
     std::stable_sort(rides.begin(), rides.end(),
                      [](const pv::Json& a, const pv::Json& b) { return startOf(a) > startOf(b); });

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/secret.h"
 #include "pv/base/text.h"
+#include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
@@ -22,10 +23,6 @@ constexpr double dayMs = 86400e3;
 
 double nowMs() {
   return static_cast<double>(platform::nowMs());
-}
-
-std::string idOf(const pv::Json& ride) {
-  return pv::jsonStringOr(ride["id"], "");
 }
 
 }  // namespace
@@ -177,14 +174,13 @@ std::string TrainingLogLink::statusLine() const {
 std::vector<pv::Json> TrainingLogLink::ridesToSend(const std::string& owner, double connectedAt) const {
   std::vector<pv::Json> rides = rides_->list();
   std::erase_if(rides, [&](const pv::Json& ride) {
-    const std::string id = idOf(ride), status = pv::jsonStringOr(ride["intervals"]["status"], "");
+    const std::string id = pv::rideId(ride), status = pv::jsonStringOr(ride["intervals"]["status"], "");
     const double end =
         ride["started_at"].asNumber().value_or(0) + 1000 * ride["duration_s"].asNumber().value_or(0);
-    const bool measured = ride["sources"]["power"].asString() == "sensor";
-    return id.empty() || !measured || status == "ok" || status == "skipped" || connectedAt - dayMs > end ||
-           !pv::isRideFor(owner, ride) || refusedRides_.contains(id);
+    return id.empty() || !pv::hasMeasuredPower(ride) || status == "ok" || status == "skipped" ||
+           connectedAt - dayMs > end || !pv::isRideFor(owner, ride) || refusedRides_.contains(id);
   });
-  beginBehind(rides, failedRide_, idOf);
+  beginBehind(rides, failedRide_, pv::rideId);
   return rides;
 }
 
@@ -196,7 +192,7 @@ int TrainingLogLink::uploadPending(Turn& turn) {
   int sent = 0;
   for (const pv::Json& ride : ridesToSend(owner, link.connectedAt)) {
     if (!turn.goesOn()) break;
-    const std::string id = idOf(ride);
+    const std::string id = pv::rideId(ride);
     const std::optional<pv::Bytes> fit = rides_->loadFit(id);
     if (!fit || fit->empty()) continue;
 

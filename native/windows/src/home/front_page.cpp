@@ -26,16 +26,14 @@ std::string statusLine(const Worlds& worlds, const FrontPageInput& input) {
 void refreshHome(FrontPage& front, Worlds& worlds, const KnownRoads& roads, const FrontPageInput& input) {
   HomeView& home = front.home;
   if (home.sample) return;
-  const pv::HomeCardInput card{worlds.list.worlds,   worlds.rideProgress, worlds.featured.id,
+  const pv::HomeCardInput card{worlds.list,          worlds.rideProgress, worlds.featured.id,
                                front.state.lastRoad, input.workoutToday,  front.series,
                                input.imperial};
   static_cast<pv::HomeCard&>(home) = pv::chooseHomeCard(card);
   home.present = true;
   home.offline = input.offline || networkBackoffActive();
-  home.picture = cardPicture(worlds, home.worldIndex);
-  home.profile = home.worldIndex < 0
-                     ? nullptr
-                     : roads.road(worlds.list.worlds[static_cast<std::size_t>(home.worldIndex)].id).profile;
+  home.picture = cardPicture(worlds, home.world);
+  home.profile = home.world.empty() ? nullptr : roads.road(home.world).profile;
 }
 
 // In a large window the small pictures are blurred. Only the first cards: a large one takes 6 MB.
@@ -48,8 +46,7 @@ void sharpenCards(Worlds& worlds, const Ui& ui) {
 }
 
 void refreshRoute(FrontPage& front, Worlds& worlds, Ui& ui) {
-  const std::int32_t index = worlds.list.indexOf(ui.about(Page::Route));
-  front.route = index < 0 ? nullptr : &worlds.list.worlds[static_cast<std::size_t>(index)];
+  front.route = worlds.list.find(ui.about(Page::Route));
   if (ui.page != Page::Route) return;
   if (!front.route) return ui.goHome();  // it has gone from the list
   if (front.route->largePicture < 0)
@@ -82,13 +79,11 @@ void showFrontPage(const FrontPage& front, UiFrame& frame) {
 std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui) {
   if (ui.page == Page::Road)
     return RideStart{.road = ui.about(Page::Road), .startM = chosenRoadStart(*ui.impl)};
-  const std::int32_t index = worlds.list.indexOf(ui.about(Page::Route));
-  if (ui.page != Page::Route || index < 0) return std::nullopt;
+  const pv::WorldEntry* world = worlds.list.find(ui.about(Page::Route));
+  if (ui.page != Page::Route || !world) return std::nullopt;
   const StartPoint& start = ui.impl->state<StartPoint>();
-  const double chosen = start.world == ui.about(Page::Route) ? start.distanceM : -1;
-  return RideStart{
-      .road = ui.about(Page::Route),
-      .startM = chosen >= 0 ? chosen : worlds.list.worlds[static_cast<std::size_t>(index)].resumeM};
+  const double chosen = start.world == world->id ? start.distanceM : -1;
+  return RideStart{.road = world->id, .startM = chosen >= 0 ? chosen : world->resumeM};
 }
 
 }  // namespace pvw

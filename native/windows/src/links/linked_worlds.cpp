@@ -26,7 +26,7 @@ constexpr const char* noAnswer = "No connection: the ride opens when you are bac
 
 // Behind the catalogue's worlds and before those of riders. New catalogues keep them.
 void listWorld(Worlds& worlds, pv::WorldEntry card) {
-  if (worlds.list.indexOf(card.id) >= 0) return;
+  if (worlds.list.find(card.id)) return;
   card.resumeM = pv::resumeDistance(worlds.rideProgress, card);
   const std::string picture = pv::worldPath(card.id, "heightfield.jpg");
   worlds.list.pictures[card.id] = {picture, picture};
@@ -129,7 +129,7 @@ void Links::takeWorld(const std::string& id, const LinkedWorld& found) {
 
 void Links::lookUpWorld(const std::string& id) {
   double& nextTry = lookedUp_[id];
-  if (worlds_.list.indexOf(id) >= 0 || platform::nowSeconds() < nextTry) return;
+  if (worlds_.list.find(id) || platform::nowSeconds() < nextTry) return;
   nextTry = std::numeric_limits<double>::infinity();
   loader_.postFirst([account = &rider_.account(), id] { return askForWorld(*account, id); },
                     [this, id](const std::optional<LinkedWorld>& found) {
@@ -144,14 +144,13 @@ void Links::followPending(double now) {
     pending_.reset();
     return savePendingLink({});
   }
-  const std::int32_t index = worlds_.list.indexOf(pending_->world);
-  if (index < 0) return lookUpWorld(pending_->world);
+  if (!worlds_.list.find(pending_->world)) return lookUpWorld(pending_->world);
 
   const PendingLink link = *std::exchange(pending_, std::nullopt);
   savePendingLink({});
   notNow_ = false;
   if (ui_.page != Page::Home) ui_.goHome();
-  openWorldPage(worlds_, ui_, index);
+  openWorldPage(worlds_, ui_, link.world);
   if (!link.climb.empty()) climbWish_ = {link.world, link.climb, now + climbSeconds};
   log_.event("deep-link-landed",
              pv::Json::object().set("world", link.world).set("climb", link.climb).set("via", link.via));
@@ -170,7 +169,7 @@ void Links::startAtClimb(double now) {
   if (road.profile)
     for (const pv::Climb& climb : road.profile->climbs) climbs.emplace_back(climb.name, climb.startDistance);
   const std::optional<double> start = pv::links::pickClimb(climbs, wish.climb);
-  if (start && worlds_.list.indexOf(wish.world) >= 0) {
+  if (start && worlds_.list.find(wish.world)) {
     ui_.impl->state<StartPoint>() = {wish.world, *start};
     log_.event("deep-link-climb", pv::Json::object().set("world", wish.world).set("start", *start));
   }

@@ -17,13 +17,12 @@ bool Links::welcomes() const {
 void Links::fillWelcome() {
   view_.title.clear();
   view_.details = toldOffline_ ? "No connection yet." : "";
-  const std::int32_t index = worlds_.list.indexOf(pending_->world);
-  if (index < 0) return;
-  const pv::WorldEntry& world = worlds_.list.worlds[static_cast<std::size_t>(index)];
-  view_.title = world.title;
-  if (world.distanceM > 0)
-    view_.details = pv::distanceText(world.distanceM, rider_.imperial(), 1) + "  ·  ↑ " +
-                    pv::heightText(world.ascentM, rider_.imperial());
+  const pv::WorldEntry* world = worlds_.list.find(pending_->world);
+  if (!world) return;
+  view_.title = world->title;
+  if (world->distanceM > 0)
+    view_.details = pv::distanceText(world->distanceM, rider_.imperial(), 1) + "  ·  ↑ " +
+                    pv::heightText(world->ascentM, rider_.imperial());
 }
 
 void Links::showWelcome() {

@@ -2,7 +2,6 @@
 #include <array>
 #include <memory>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "picture/gpu_world.h"

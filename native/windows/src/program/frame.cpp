@@ -121,6 +121,12 @@ void rideFrame(App& app, double seconds) {
   recordFigures(app, platform::nowSeconds());
 }
 
+bool followWindow(App& app) {
+  if (!std::exchange(app.run.resizePending, false) || resizeTargets(app)) return true;
+  quitUnasked(app);
+  return app.errors.fail("resizing the swap chain failed");
+}
+
 void pumpWhileBusy(App& app) {
   constexpr double interval = 0.03;
   if (!app.window) return;  // a capture
@@ -130,11 +136,7 @@ void pumpWhileBusy(App& app) {
   app.run.lastPump = now;
   takeUrgentInput(app);
   if (app.run.minimized) return;
-  if (app.run.resizePending) {
-    app.run.resizePending = false;
-    if (!resizeTargets(app)) return quitUnasked(app);
-  }
-  frameWithoutStage(app, std::min(longestStep, seconds));
+  if (followWindow(app)) frameWithoutStage(app, std::min(longestStep, seconds));
 }
 
 platform::DialogOwner dialogOwner(App& app) {

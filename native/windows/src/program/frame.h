@@ -20,6 +20,9 @@ void drawInterface(App& app, double seconds, Ui::Background background);
 // Pages without a ride behind them; the land that is open in the studio shows through its own.
 void drawPages(App& app, const platform::gpu::Texture& target, double seconds);
 
+// False when the picture can no longer be fitted to the window: the program ends.
+[[nodiscard]] bool followWindow(App& app);
+
 // From inside long work on the main thread: keeps the window answering and the loading page alive. Cheap: it
 // does something at most every 30 ms.
 void pumpWhileBusy(App& app);

@@ -13,16 +13,15 @@ namespace {
 
 void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
-  const std::int32_t index = app.worlds.list.indexOf(app.road.id());
   const KnownRoad road = app.knownRoads.road(app.road.id());
   view = {};
   view.name = road.title;
   view.length = road.lengthM;
   view.ascent = road.ascentM;
   if (road.profile) view.outline = &road.profile->track;
-  if (index >= 0) {
-    view.subtitle = app.worlds.list.worlds[static_cast<std::size_t>(index)].location;
-    view.picture = cardPicture(app.worlds, index);
+  if (const pv::WorldEntry* world = app.worlds.list.find(app.road.id())) {
+    view.subtitle = world->location;
+    view.picture = cardPicture(app.worlds, world->id);
   }
   view.status = status.text;
   view.message = status.error;

@@ -59,9 +59,7 @@ bool resizeTargets(App& app) {
   graphics.scale.reset(size.width, size.height, app.options.maxPixels);
   graphics.display = displayRefresh(app.window->refreshRate());
   graphics.scale.setTarget(graphics.display.refreshHz, app.run.vsync);
-  if (!app.renderer->world.stage) return true;  // the next world's renderer will ask for its size
-  const PixelSize world = renderSize(app.options, graphics.scale, graphics.manualScale, size);
-  return app.renderer->setOutputSize(world.width, world.height);
+  return !app.renderer->world.stage || sizeRenderer(app);  // the next world's renderer will ask for its size
 }
 
 void present(App& app, bool vsync) {

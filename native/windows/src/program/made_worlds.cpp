@@ -11,8 +11,7 @@ void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
   const char* label = source == MadeFrom::land ? "Ride tile world" : "Ride with its world";
   app.log.event("tap", pv::Json::object().set("label", label).set("world", worldId));
   refreshOwnWorlds(app.worlds, app.front.ownWorlds);
-  const std::int32_t index = app.worlds.list.indexOf(worldId);
-  if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
+  if (app.worlds.list.find(worldId)) return openWorldPage(app.worlds, app.ui, worldId);
   startRide(app, {.road = worldId, .startM = pv::savedRideDistance(app.worlds.rideProgress, worldId)});
 }
 

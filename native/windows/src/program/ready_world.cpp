@@ -20,10 +20,7 @@ void putUpAnyGates(pv::SceneData& stage) {
 
 // False: the sink knows why.
 bool draw(const WorldOrder& order, ReadyWorld& world, PrepareSink& sink) {
-  const auto progress = [&sink](const std::string& text) {
-    sink.say(text);
-    sink.status(text);
-  };
+  const auto progress = [&sink](const std::string& text) { sink.progress(text); };
   progress("Preparing the graphics…");
   std::unique_ptr<Renderer> renderer = makeRenderer(*order.device, order.renderer);
   if (!renderer) return sink.fail("the renderer could not be created"), false;

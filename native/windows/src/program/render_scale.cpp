@@ -34,10 +34,14 @@ PixelSize renderSize(const Options& options, const RenderScale& scale, double ma
   return {scaled(window.width), scaled(window.height)};
 }
 
-void fitRenderer(App& app) {
+bool sizeRenderer(App& app) {
   const Graphics& graphics = app.graphics;
   const PixelSize size = renderSize(app.options, graphics.scale, graphics.manualScale, graphics.window);
-  if (app.renderer->setOutputSize(size.width, size.height)) return;
+  return app.renderer->setOutputSize(size.width, size.height);
+}
+
+void fitRenderer(App& app) {
+  if (sizeRenderer(app)) return;
   app.errors.fail("resizing the render targets failed");
   quitUnasked(app);
 }

@@ -16,8 +16,9 @@ struct PixelSize {
 // How large the world is drawn for a window of this size. manualScale: the rider's keys, 0.3 to 1.
 PixelSize renderSize(const Options& options, const RenderScale& scale, double manualScale, PixelSize window);
 
-// Draws the world in the size that the scale asks for from now on. A failure ends the program.
-void fitRenderer(App& app);
+// Draws the world in the size that the scale asks for from now on.
+[[nodiscard]] bool sizeRenderer(App& app);
+void fitRenderer(App& app);  // the same; a failure ends the program
 
 // Once a frame: lets the scale follow what the card needed, and draws in the new size from then on.
 // frameSeconds: since the frame before.

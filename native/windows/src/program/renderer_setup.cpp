@@ -11,12 +11,17 @@
 #include "worlds/world_folders.h"
 
 namespace pvw {
-
 namespace {
+
 void dropRenderer(App& app) {
   if (app.renderer) app.renderer->setSky(nullptr);  // the driver still points into it
   app.renderer.reset();
 }
+
+void showSky(App& app) {
+  if (const auto& sky = app.sky.apply()) app.renderer->setSky(sky);
+}
+
 }  // namespace
 
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
@@ -58,14 +63,6 @@ std::optional<std::string> compressedTextureDir(const Device& device, const Rend
   if (!setup.compressTextures || (device.software && !setup.compressForSoftware)) return {};
   return setup.textureCacheDir;
 }
-
-namespace {
-
-void showSky(App& app) {
-  if (const auto& sky = app.sky.apply()) app.renderer->setSky(sky);
-}
-
-}  // namespace
 
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup) {
   auto renderer = std::make_unique<Renderer>(device);
@@ -116,9 +113,7 @@ bool useRenderer(App& app, std::unique_ptr<Renderer> ready) {
   app.renderer = std::move(ready);
   if (app.graphics.passes.created()) app.renderer->passTimer = &app.graphics.passes;
   if (!app.editing.worldOpen) showSky(app);  // who builds sees the world's own light, at night too
-  const PixelSize size =
-      renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
-  return app.renderer->setOutputSize(size.width, size.height);
+  return sizeRenderer(app);
 }
 
 }  // namespace pvw

@@ -27,12 +27,12 @@ void showTrainingLog(const Rider& rider, Services& services) {
   TrainingLogView& view = services.history.trainingLogView;
   const TrainingLogState state = services.trainingLog.state();
   // Until the service has answered nobody knows whether there is a connection: who has one would be asked for his key.
-  view = {.shown = rider.signedIn() && state.known, .line = {}, .message = {}};
-  view.connected = state.connected;
-  view.busy = state.busy;
-  view.message = state.message;
-  view.messageIsError = state.messageIsError;
-  view.line = services.trainingLog.statusLine();
+  view = {.shown = rider.signedIn() && state.known,
+          .connected = state.connected,
+          .busy = state.busy,
+          .line = services.trainingLog.statusLine(),
+          .message = state.message,
+          .messageIsError = state.messageIsError};
   if (!state.connected) return;
   if (state.importing) {
     view.line += "  ·  fetching your rides…";

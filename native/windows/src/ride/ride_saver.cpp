@@ -7,6 +7,7 @@
 #include "history/history.h"
 #include "platform/system.h"
 #include "pv/base/file_problem.h"
+#include "pv/rides/places.h"
 #include "pv/rides/savable.h"
 #include "pv/rides/store.h"
 #include "pv/route/route_map.h"
@@ -37,16 +38,12 @@ struct Making {
   }
 };
 
-std::string idOf(const KeptRide& ride) {
-  return pv::jsonStringOr(ride.record["id"], "");
-}
-
 }  // namespace
 
 RideSaver::Written RideSaver::written(pv::RideStore& store, KeptRide ride) {
   Written result;
   if (!store.save(ride.record, ride.fit, result.error))
-    result.problem = pv::writeProblem(store.fitPath(idOf(ride)));
+    result.problem = pv::writeProblem(store.fitPath(pv::rideId(ride.record)));
   result.ride = std::move(ride);
   return result;
 }
@@ -56,7 +53,7 @@ bool RideSaver::note(const Written& written) {
   error = written.error;
   const bool saved = error.empty();
   if (!saved) problem = written.problem;
-  if (saved) discard(idOf(ride));
+  if (saved) discard(pv::rideId(ride.record));
   newRides |= saved;
   if (log)
     log->event("ride-saved", pv::Json::object()
@@ -68,16 +65,13 @@ bool RideSaver::note(const Written& written) {
 }
 
 void RideSaver::retryWaiting() {
-  if (waiting_.empty()) return;
-  std::vector<KeptRide> rides;
-  rides.swap(waiting_);
-  for (KeptRide& ride : rides)
+  for (KeptRide& ride : std::exchange(waiting_, {}))
     if (!write(ride)) waiting_.push_back(std::move(ride));
 }
 
 // Also in a file, for the next start.
 void RideSaver::keepWaiting(KeptRide ride) {
-  if (kept) kept->keep(idOf(ride), [ride] { return ride; });
+  if (kept) kept->keep(pv::rideId(ride.record), [ride] { return ride; });
   waiting_.push_back(std::move(ride));
 }
 
@@ -155,8 +149,8 @@ std::vector<KeptRide> RideSaver::takeLeftBehind() {
   if (!kept || !store) return taken;
   for (KeptRide& ride : kept->leftBehind()) {
     // Saved just before the end: only what was kept of it goes.
-    if (pv::isFile(store->jsonPath(idOf(ride)))) {
-      discard(idOf(ride));
+    if (pv::isFile(store->jsonPath(pv::rideId(ride.record)))) {
+      discard(pv::rideId(ride.record));
       continue;
     }
     if (!write(ride)) waiting_.push_back(ride);

@@ -35,9 +35,9 @@ std::string StageStream::worldAfter(const std::string& worldId) {
   if (road_.onCourse()) return road_.nextStage();
   // Where no journey knows the world the titles decide.
   const pv::collections::NextStep answer = journeys_.after(worldId);
-  const std::int32_t index =
-      answer.inCollection ? list.indexOf(answer.nextWorld) : pv::findNumberedWorld(list, worldId);
-  const std::string after = index < 0 ? "" : list.worlds[static_cast<std::size_t>(index)].id;
+  const pv::WorldEntry* world =
+      answer.inCollection ? list.find(answer.nextWorld) : pv::findNumberedWorld(list, worldId);
+  const std::string after = world ? world->id : "";
   gapM_ = answer.gapM;
   log_.event("stage-order", pv::Json::object()
                                 .set("world", worldId)

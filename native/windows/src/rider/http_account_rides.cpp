@@ -3,6 +3,7 @@
 #include "pv/base/file_problem.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/http_account.h"
 
@@ -29,7 +30,7 @@ std::string_view textOf(const pv::Bytes& bytes) {
 }  // namespace
 
 bool HttpAccount::uploadRide(pv::RideStore& rides, const pv::Json& record, AccountError& error) {
-  const std::string id = pv::jsonStringOr(record["id"], "");
+  const std::string id = pv::rideId(record);
   const std::optional<AccountUser> user = isSignedIn() ? currentUser() : std::nullopt;
   if (!pv::isValidRideId(id) || !user) {
     error = user ? noId : AccountError{"Sign in first.", 401, Reply::signedOut};

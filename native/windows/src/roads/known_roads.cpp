@@ -8,14 +8,6 @@
 #include "worlds/worlds.h"
 
 namespace pvw {
-namespace {
-
-const pv::WorldEntry* findWorld(const Worlds& worlds, const std::string& id) {
-  const std::int32_t index = worlds.list.indexOf(id);
-  return index < 0 ? nullptr : &worlds.list.worlds[static_cast<std::size_t>(index)];
-}
-
-}  // namespace
 
 const char* KnownRoad::insteadOfProfile() const {
   return answer == Answer::comes       ? "Loading the profile…"
@@ -63,7 +55,7 @@ KnownRoad KnownRoads::road(const std::string& id, Urgency urgency) const {
   }
 
   requestWorldRoute(worlds_, id, urgency);
-  if (const pv::WorldEntry* world = findWorld(worlds_, id)) {
+  if (const pv::WorldEntry* world = worlds_.list.find(id)) {
     road.lengthM = world->distanceM;
     road.ascentM = world->ascentM;
   }
@@ -85,7 +77,7 @@ KnownRoad KnownRoads::road(const std::string& id, Urgency urgency) const {
   road.parts.clear();
   const bool measured = road.profile && road.profile->stageLengths.size() == worlds.size();
   for (const std::string& part : worlds) {
-    const pv::WorldEntry* world = findWorld(worlds_, part);
+    const pv::WorldEntry* world = worlds_.list.find(part);
     const double listed = world ? world->distanceM : 0;
     road.parts.push_back({part, measured ? road.profile->stageLengths[road.parts.size()] : listed});
   }
@@ -99,7 +91,7 @@ std::string KnownRoads::beginningWith(const std::string& world) const {
 }
 
 KnownRoads::Figures KnownRoads::figures(const std::string& id) const {
-  const pv::WorldEntry* world = findWorld(worlds_, id);
+  const pv::WorldEntry* world = worlds_.list.find(id);
   if (world && world->distanceM > 0 && (world->ascentM > 0 || !world->virtualWorld))
     return {world->distanceM, world->ascentM};
   const KnownRoad asked = road(id);
@@ -145,7 +137,7 @@ std::string KnownRoads::titleOf(const std::string& id, std::string_view otherwis
 }
 
 std::string KnownRoads::ownTitleOf(const std::string& id) const {
-  if (const pv::WorldEntry* world = findWorld(worlds_, id)) return world->title;
+  if (const pv::WorldEntry* world = worlds_.list.find(id)) return world->title;
   const auto added = titles_.find(id);
   return added == titles_.end() ? "" : added->second;
 }

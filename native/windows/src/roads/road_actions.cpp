@@ -23,8 +23,7 @@ pv::Json tap(const char* label) {
 void RoadActions::import(const std::string& gpx) {
   if (roads_.nothingKept) return;
   const double start = platform::nowSeconds();
-  const pv::RouteImportResult result =
-      pv::importRouteFile(roads_.folder(), gpx, static_cast<double>(platform::nowMs()) / 1000);
+  const pv::RouteImportResult result = pv::importRouteFile(roads_.folder(), gpx, platform::wallSeconds());
   if (!result.ok) {
     log_.event("gpx-refused", pv::Json::object().set("why", result.error));
     return ui_.tell(pv::fileName(gpx) + " was not added. " + result.error);

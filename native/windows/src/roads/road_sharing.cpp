@@ -98,7 +98,7 @@ SharedRoad fetchRoad(SocialClient& client, const std::string& session, const Roa
   }
   const pv::RouteImportResult kept =
       pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true, shelf.rider}, title,
-                         static_cast<double>(platform::nowMs()) / 1000);
+                         platform::wallSeconds());
   return kept.ok ? SharedRoad{kept.id, ""} : SharedRoad{"", kept.error.empty() ? notKept : kept.error};
 }
 

@@ -51,10 +51,7 @@ PreparedWorld buildRoadWorld(const RoadWorldInput& input, pv::Files& files, Prep
       sink.fail("no ribbon look: " + input.lookFile);
       return world;
     }
-    const auto progress = [&sink](const std::string& text) {
-      sink.say(text);
-      sink.status(text);
-    };
+    const auto progress = [&sink](const std::string& text) { sink.progress(text); };
     std::shared_ptr<pv::SceneData> stage =
         pv::buildRouteStage(*route, look, {progress, platform::nowSeconds, &files});
     sink.say(reportOf(*route, *stage));

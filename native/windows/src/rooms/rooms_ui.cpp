@@ -1,5 +1,7 @@
 #include "rooms/rooms_ui.h"
 
+#include <optional>
+
 #include "pv/world/world_id.h"
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
@@ -157,7 +159,7 @@ void RoomsUi::show(const std::string& world) {
     return ui_.tell("You have joined the ride on " + knownRoads_.titleOf(world) +
                         ". Open its page when you are done here.",
                     Ui::Told::OverSheetsToo);
-  if (!pv::isGpxWorldId(world)) return openWorldPage(worlds_, ui_, worlds_.list.indexOf(world));
+  if (!pv::isGpxWorldId(world)) return openWorldPage(worlds_, ui_, world);
   if (roads_.find(world) >= 0) ui_.open(Page::Road, world);
 }
 

@@ -89,7 +89,7 @@ void join(SocialHub& hub, const UiAction& action) {
   hub.log("event-open", pv::Json::object().set("world", world).set("room", open));
   const std::string title = action.text3.empty() ? "Event ride" : action.text3;
   hub.choice.join({.world = world, .room = {world, instance, title, ""}, .fromMs = fromMs});
-  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(world));
+  openWorldPage(hub.worlds, hub.ui, world);
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug) {
     state.message.clear();
     state.groupFetch.error.clear();
   }
-  hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&hub, &state](const SocialResult& result) {
+  hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&state](const SocialResult& result) {
     state.open = pv::social::readGroupView(withoutPastRides(result), state.myId);
   });
 }
@@ -112,7 +112,7 @@ void changeMember(SocialHub& hub, const UiAction& action) {
   const bool role = action.kind == Action::GroupRole;
   hub.send(role ? "Change role" : "Remove member", role ? "PATCH" : "DELETE", path,
            role ? pv::Json::object().set("role", action.text2) : pv::Json(),
-           [&hub, group, role](Ui&, const SocialResult& result) {
+           [&hub, group](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              openGroup(hub, group);
            });

@@ -313,7 +313,7 @@ void join(SocialHub& hub, const ListedRace& race) {
                    .race = joinOf(hub.state.races, race, *category)});
   hub.log("race-open",
           pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
-  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(race.world));
+  openWorldPage(hub.worlds, hub.ui, race.world);
 }
 
 // --- the hub's side ---

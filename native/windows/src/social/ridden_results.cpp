@@ -39,14 +39,10 @@ std::string pathOf(const pv::Json& kept) {
                       : idPath("/tours/", pv::jsonStringOr(kept["tour"], ""), "/result");
 }
 
-std::string accountOf(const SocialHub& hub) {
-  return hub.rider.id();
-}
-
 // Another rider of this PC doesn't get it. The account is known offline too, the rider's id in the
 // communities isn't.
 bool isMine(const SocialHub& hub, const pv::Json& waiting) {
-  if (const auto account = waiting["account"].asString()) return *account == accountOf(hub);
+  if (const auto account = waiting["account"].asString()) return *account == hub.rider.id();
   const std::string owner =
       pv::jsonStringOr(waiting["rider"], "");  // an older program's result may have none
   return owner.empty() || owner == hub.state.myId;
@@ -98,7 +94,7 @@ void keepResult(SocialHub& hub, const std::string& event, const std::string& id,
   waiting.push(pv::Json::object()
                    .set(event, id)
                    .set("rider", hub.state.myId)
-                   .set("account", accountOf(hub))
+                   .set("account", hub.rider.id())
                    .set("result", result));
   keepUnsent(hub, waiting);
   hub.state.tours.resultsDue.want();

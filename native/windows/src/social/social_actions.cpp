@@ -32,7 +32,7 @@ void reload(SocialHub& hub, const Ui& ui) {
 }
 
 void openWorld(SocialHub& hub, const UiAction& action) {
-  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(action.text));
+  openWorldPage(hub.worlds, hub.ui, action.text);
 }
 void rideWorld(SocialHub& hub, const UiAction& action) {
   hub.tapped("Group ride");

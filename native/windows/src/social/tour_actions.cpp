@@ -74,7 +74,7 @@ void ride(SocialHub& hub, const UiAction&) {
                    .race = std::move(join)});
   hub.log("tour-open",
           pv::Json::object().set("tour", tour.id).set("stage", number).set("category", state.category));
-  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(world));
+  openWorldPage(hub.worlds, hub.ui, world);
 }
 
 void startAgain(SocialHub& hub, const UiAction&) {

@@ -59,10 +59,6 @@ void apply(const std::optional<KeptLands::Result>& result) {
 
 }  // namespace
 
-double wallSeconds() {
-  return static_cast<double>(platform::nowMs()) / 1000;
-}
-
 std::string newTileId(const std::string& name) {
   std::uint64_t seed = 0;
   platform::randomBytes(&seed, sizeof seed);
@@ -79,7 +75,7 @@ tile::TileDoc copyOf(tile::TileDoc doc, const std::vector<tile::TileDoc>& known)
   doc.id = newTileId(doc.name);
   for (const char* key : tiles::ownMembers) doc.extra = tiles::withoutMember(doc.extra, key);
   doc.builds = pv::Json::array();
-  doc.updatedAt = wallSeconds();
+  doc.updatedAt = platform::wallSeconds();
   return doc;
 }
 
@@ -100,7 +96,7 @@ bool KeptLands::isHis(const tile::TileDoc& doc) const {
 }
 
 std::vector<tile::TileDoc> KeptLands::list() const {
-  std::vector<tile::TileDoc> lands = files_->list(wallSeconds());
+  std::vector<tile::TileDoc> lands = files_->list(platform::wallSeconds());
   std::erase_if(lands, [&](const tile::TileDoc& land) { return !isHis(land); });
   return lands;
 }
@@ -113,7 +109,7 @@ tile::TileDoc KeptLands::named(tile::TileDoc land) const {
 // What is made while nobody is signed in waits for the next who is. Earlier versions named nobody: what is in an account
 // is in that of the last rider.
 void KeptLands::nameOwners() {
-  for (tile::TileDoc& land : files_->list(wallSeconds())) {
+  for (tile::TileDoc& land : files_->list(platform::wallSeconds())) {
     if (land.extra[tiles::rider]) continue;
     const std::string owner = tiles::serverIdOf(land).empty() ? rider_.id() : rider_.lastId();
     if (owner.empty()) continue;
@@ -130,7 +126,7 @@ void KeptLands::forgetRider() {
 
 void KeptLands::forgetAccount(const std::string& rider) {
   if (!files_) return;
-  for (tile::TileDoc& land : files_->list(wallSeconds())) {
+  for (tile::TileDoc& land : files_->list(platform::wallSeconds())) {
     if (pv::jsonStringOr(land.extra[tiles::rider], "") != rider) continue;
     for (const char* key : tiles::ownMembers) land.extra = tiles::withoutMember(land.extra, key);
     land.builds = pv::Json::array();
@@ -376,7 +372,7 @@ void KeptLands::keepBoth(const std::string& id, const tiles::Listed& listed, til
     auto mine = find(id);
     if (!mine) return;
     // The account's copy is known now, and this one is newer, whatever the other PC's clock says.
-    mine->updatedAt = std::max(wallSeconds(), listed.updatedAt + 1);
+    mine->updatedAt = std::max(platform::wallSeconds(), listed.updatedAt + 1);
     mine->extra = tile::withMember(mine->extra, tiles::syncedAt, tile::formatIsoTime(listed.updatedAt));
     store(*mine);
     ui_.tell("“" + mine->name + "” was changed on two PCs. The other one's is kept as “" + copy.name + "”.");
@@ -407,7 +403,7 @@ void KeptLands::push(const std::string& id) {
     doc->extra = tile::withMember(doc->extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
     store(*doc);
   }
-  askService([this, sent = *doc, token, now = wallSeconds()](SocialClient& client) -> Result {
+  askService([this, sent = *doc, token, now = platform::wallSeconds()](SocialClient& client) -> Result {
     const auto land = files_->whole(sent.id, now);
     if (!land) return [this, id = sent.id] { pushing_.erase(id); };
     const tiles::Sent answer = tiles::send(client, token, sent, land->heights);

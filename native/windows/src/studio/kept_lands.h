@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/clock.h"
 #include "rider/rider.h"
 #include "studio/land_files.h"
 #include "studio/tile_service.h"
@@ -24,7 +25,6 @@ class Storage;
 class Ui;
 struct Worlds;
 
-double wallSeconds();  // since 1970, as tiles' documents have it
 std::string newTileId(const std::string& name);
 
 // The rider's lands on this PC and in the account, kept the same: one that was changed on two PCs becomes two. Main
@@ -62,7 +62,7 @@ class KeptLands {
   LandFiles& files() { return *files_; }
   std::vector<pv::tile::TileDoc> list() const;  // his, the newest first
   std::optional<pv::tile::TileDoc> find(const std::string& id) const {
-    return files_->document(id, wallSeconds());
+    return files_->document(id, platform::wallSeconds());
   }
   void store(const pv::tile::TileDoc& doc);  // and what the open land shares with it
   using Written = std::function<void(bool saved)>;

@@ -57,7 +57,6 @@ void LandEditor::open(tile::LoadedTile tile) {
   forgetTile(state_);
   doc = std::move(tile.doc);
   terrain_ = std::make_unique<tile::TileTerrain>(std::move(tile.heights), doc.land);
-  state_.tileId = doc.id;
   state_.tileName = doc.name;
   state_.landLabel = terrain_->preset().label;
   state_.loop = doc.road.loop;

@@ -1,4 +1,5 @@
 // Sends the open tile to the builder and follows its world until it can be ridden.
+#include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/ids.h"
 #include "pv/base/number.h"
@@ -201,7 +202,7 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
     const pv::Json record = pv::Json::object()
                                 .set("version", version)
                                 .set("world", world)
-                                .set("at", tile::formatIsoTime(wallSeconds()))
+                                .set("at", tile::formatIsoTime(platform::wallSeconds()))
                                 .set("light", pv::jsonStringOr(generation["params"]["light"], doc.light));
     pv::Json builds = pv::Json::array();
     for (const pv::Json& build : doc.builds.items()) builds.push(build);

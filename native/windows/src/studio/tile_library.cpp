@@ -1,6 +1,7 @@
 // The rider's tiles on this PC: their list and pictures, the one that is open, new and deleted ones.
 #include <algorithm>
 
+#include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/tiles/land_noise.h"
 #include "pv/tiles/road_layout.h"
@@ -90,7 +91,7 @@ void TileStudioSession::requestPicture(const tile::TileDoc& newest) {
   if (pictureId_ == newest.id && pictureStamp_ == newest.updatedAt) return;
   pictureId_ = newest.id;
   pictureStamp_ = newest.updatedAt;
-  lands_.work([this, id = newest.id, now = wallSeconds()]() -> Result {
+  lands_.work([this, id = newest.id, now = platform::wallSeconds()]() -> Result {
     const auto loaded = lands_.files().whole(id, now);
     if (!loaded) return {};
     return [this, id, picture = tile::renderPreview(loaded->doc, &loaded->heights, 720, 405)] {
@@ -118,7 +119,7 @@ void TileStudioSession::requestPreview(const std::string& land, const std::strin
 
 void TileStudioSession::openTile(const std::string& id) {
   if (editor.isOpen()) return closeTile([this, id] { openTile(id); });
-  auto loaded = lands_.files().whole(id, wallSeconds());
+  auto loaded = lands_.files().whole(id, platform::wallSeconds());
   forgetTile(state);
   state.opening = true;
   if (!loaded) state.openError = "This tile's files are missing on this PC.";
@@ -128,7 +129,7 @@ void TileStudioSession::openTile(const std::string& id) {
 
 void TileStudioSession::putOpenTile() {
   // Later than what it changes, whatever the clock of that PC said: or the account would never hear of it.
-  editor.doc.updatedAt = std::max(wallSeconds(), editor.doc.updatedAt + 1);
+  editor.doc.updatedAt = std::max(platform::wallSeconds(), editor.doc.updatedAt + 1);
   editor.saveAt = 0;
   std::shared_ptr<const tile::Heights> heights;
   if (std::exchange(editor.heightsDirty, false))
@@ -201,11 +202,11 @@ void TileStudioSession::newTile(const std::string& name, const std::string& land
   state.message.clear();
   const std::string trimmed(pv::trimText(name));
   const std::string given = trimmed.empty() ? "My tile" : trimmed;
-  lands_.work(
-      [this, doc = lands_.named(tile::newTileDoc(newTileId(given), given, land, start, wallSeconds()))] {
-        return writeNew(doc, tile::startHeights(doc.start, 1), "tile-created",
-                        pv::Json::object().set("tile", doc.id).set("land", doc.land).set("start", doc.start));
-      });
+  lands_.work([this, doc = lands_.named(
+                         tile::newTileDoc(newTileId(given), given, land, start, platform::wallSeconds()))] {
+    return writeNew(doc, tile::startHeights(doc.start, 1), "tile-created",
+                    pv::Json::object().set("tile", doc.id).set("land", doc.land).set("start", doc.start));
+  });
 }
 
 // On the worker. What it answers opens the land.
@@ -233,7 +234,8 @@ void TileStudioSession::duplicateTile(const std::string& id) {
   const auto doc = lands_.find(id);
   if (!doc || std::exchange(state.creating, true)) return;
   askedAt_ = {ui_.page, ui_.topSheet()};
-  lands_.work([this, id, copy = lands_.named(copyOf(*doc, lands_.list())), now = wallSeconds()]() -> Result {
+  lands_.work([this, id, copy = lands_.named(copyOf(*doc, lands_.list())),
+               now = platform::wallSeconds()]() -> Result {
     auto loaded = lands_.files().whole(id, now);
     if (!loaded) return [this] { state.creating = false; };
     return writeNew(copy, std::move(loaded->heights), "tile-duplicated",

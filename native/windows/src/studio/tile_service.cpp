@@ -65,7 +65,7 @@ std::optional<std::vector<Listed>> list(SocialClient& client, const std::string&
 std::optional<Downloaded> download(SocialClient& client, const std::string& session, const std::string& id) {
   const SocialResult document = client.requestJson("GET", idPath("/tiles/", id), {}, session);
   if (!document.ok()) return std::nullopt;
-  auto doc = tile::readTileDoc(document.body["doc"], static_cast<double>(platform::nowMs()) / 1000);
+  auto doc = tile::readTileDoc(document.body["doc"], platform::wallSeconds());
   if (!doc || std::abs(timeOr0(doc->extra[heightsFollow]) - doc->updatedAt) <= sameTime) return std::nullopt;
   doc->extra = withoutMember(doc->extra, heightsFollow);
   const SocialResult packed = client.requestJson("GET", idPath("/tiles/", id, "/heights"), {}, session);

@@ -43,7 +43,7 @@ struct TileStudioView {
   bool opening = false;   // also while openError is shown
   bool tileOpen = false;  // ready to edit
   std::string openError;
-  std::string tileId, tileName, landLabel;
+  std::string tileName, landLabel;
   LandTool tool = LandTool::shape;
 
   std::int32_t brush = 0;  // pv::tile::Brush

@@ -51,7 +51,7 @@ void WorldsToEdit::update(double now, bool mayFetch) {
 
 void WorldsToEdit::fillView(EditorView& view) const {
   const SampleWorld::Status sample = sample_.status();
-  view.sampleKnown = worlds_.list.indexOf(std::string(sampleWorldId)) >= 0;
+  view.sampleKnown = worlds_.list.find(sampleWorldId) != nullptr;
   view.sampleState = sample.state;
   view.samplePercent = sample.percent;
   view.sampleError = sample.error;

@@ -171,11 +171,7 @@ const OptionRow rows[] = {
        return std::string();
      }},
 
-    {"--sky", "0|1", "0: the light that the world was packed with (1)",
-     [](Options& o, const std::string& value) {
-       o.skyGiven = true;
-       return zeroOrOne<&Options::sky>(o, value);
-     }},
+    {"--sky", "0|1", "0: the light that the world was packed with (1)", zeroOrOne<&Options::sky>},
     {"--sky-light", "NAME", "actual, world, morning, midday, afternoon, golden, dusk or night", skyLight},
     {"--sky-clock", "rider|route", "the rider's time of day, or the road's own",
      [](Options& o, const std::string& value) {

@@ -1,5 +1,6 @@
 #include "toolbox/options.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "pv/base/file.h"
@@ -79,10 +80,11 @@ std::string readWorldDir(Options& options) {
 
 std::string checkWhole(const std::vector<std::string>& arguments, Options& options) {
   if (std::string refusal = readWorldDir(options); !refusal.empty()) return refusal;
-  for (const std::string& argument : arguments)
-    if (argument.starts_with("--sky-") || argument == "--headlight") options.skyGiven = true;
+  const bool skyGiven = std::ranges::any_of(arguments, [](const std::string& argument) {
+    return argument.starts_with("--sky") || argument == "--headlight";
+  });
   // Pictures and measurements keep the packed light, or they would differ from hour to hour.
-  if ((!options.capturePath.empty() || options.benchSeconds > 0) && !options.skyGiven) options.sky = false;
+  if ((!options.capturePath.empty() || options.benchSeconds > 0) && !skyGiven) options.sky = false;
 
   if (options.tier != "high" && options.tier != "low") return "--tier is high or low";
   if (!options.camera.empty() && options.camera != "third" && options.camera != "far" &&

@@ -79,7 +79,6 @@ struct Options {
 
   // --- light ---
   bool sky = true;
-  bool skyGiven = false;
   std::string skyLight, skyClock, headlight, skyChange;
   std::optional<double> skyTimeInstant;  // milliseconds since 1970
   std::optional<double> skyTimeHour;

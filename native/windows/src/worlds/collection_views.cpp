@@ -82,7 +82,7 @@ std::vector<pv::HomeSeries> homeSeries(const CollectionsView& view) {
     const StageView& next = collection.stages[static_cast<std::size_t>(collection.resumeStage)];
     series.nextStage = collection.resumeStage;
     series.nextStageName = next.title;
-    series.nextWorldIndex = next.world;
+    series.nextWorld = next.worldId;
   }
   return list;
 }

@@ -14,8 +14,8 @@ using pv::collections::Progress;
 
 pv::collections::WorldTest listedIn(const pv::WorldList& worlds) {
   return [&worlds](const std::string& id) {
-    const std::int32_t index = worlds.indexOf(id);
-    return index >= 0 && !worlds.worlds[static_cast<std::size_t>(index)].virtualWorld;
+    const pv::WorldEntry* world = worlds.find(id);
+    return world && !world->virtualWorld;
   };
 }
 

@@ -192,10 +192,7 @@ class Preparation {
     const double started = platform::nowSeconds();
     const double fetchedBefore = store_.fetchedSeconds;
     pv::StageBuildOptions options = input_.build;
-    options.progress = [&](const std::string& text) {
-      sink_.say(text);
-      sink_.status(text);
-    };
+    options.progress = [&](const std::string& text) { sink_.progress(text); };
     sink_.status("Preparing the world…");
     try {
       world_.stage = pv::buildStage(id_, pack_, look_.document, store_, options);

@@ -20,6 +20,10 @@ class PrepareSink {
   virtual ~PrepareSink() = default;
   virtual void say(const std::string&) {}                               // a line for the console
   virtual void status(const std::string&, double /*fraction*/ = -1) {}  // -1: no figure
+  void progress(const std::string& text) {                              // both
+    say(text);
+    status(text);
+  }
   virtual void fail(const std::string&) {}     // why there will be no world, with all details
   virtual void explain(const std::string&) {}  // the same in a sentence for the rider, where there is one
 };

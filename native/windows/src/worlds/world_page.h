@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <string>
 
 namespace pvw {
@@ -13,7 +12,7 @@ struct StartPoint {
   double distanceM = -1;  // -1 none, 0 the beginning
 };
 
-// Opens a world's page. The index is the one that the rider saw: call it before the list changes.
-void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index);
+// Opens a world's page; nothing when it isn't in the list.
+void openWorldPage(Worlds& worlds, Ui& ui, const std::string& id);
 
 }  // namespace pvw

@@ -147,12 +147,12 @@ void requestHomeData(Worlds& worlds) {
   }
 }
 
-std::int32_t cardPicture(Worlds& worlds, std::int32_t index) {
-  if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return -1;
-  const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
-  if (world.largePicture < 0) requestWorldPicture(worlds, world, PictureSize::large);
-  if (world.smallPicture < 0) requestWorldPicture(worlds, world, PictureSize::small);
-  return world.largePicture >= 0 ? world.largePicture : world.smallPicture;
+std::int32_t cardPicture(Worlds& worlds, const std::string& id) {
+  const pv::WorldEntry* world = worlds.list.find(id);
+  if (!world) return -1;
+  if (world->largePicture < 0) requestWorldPicture(worlds, *world, PictureSize::large);
+  if (world->smallPicture < 0) requestWorldPicture(worlds, *world, PictureSize::small);
+  return world->largePicture >= 0 ? world->largePicture : world->smallPicture;
 }
 
 }  // namespace pvw

@@ -31,7 +31,7 @@ void askAgain(Worlds& worlds);
 void requestHomeData(Worlds& worlds);
 
 // The picture for a large card, or the small one until that has come. -1 for none.
-std::int32_t cardPicture(Worlds& worlds, std::int32_t index);
+std::int32_t cardPicture(Worlds& worlds, const std::string& id);
 
 // Worlds of riders have no picture on the server; one is taken when they are ridden.
 std::string madeCardPath(const Worlds& worlds, const std::string& worldId);

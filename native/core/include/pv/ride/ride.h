@@ -16,8 +16,7 @@ struct HeadingHold {
 
 // The rider has come over the line at the end of the road.
 struct Crossing {
-  double agoS = 0;     // before the end of the step
-  double beyondM = 0;  // how far behind the line the rider is by now
+  double agoS = 0;  // before the end of the step
 };
 
 // One ride in progress: what moves the rider, where the rider is and what the last step gave. Owned by the

@@ -25,6 +25,8 @@ struct RidePlaces {
 // record: the ride's own on this PC, recorded or imported; null when there is none.
 RidePlaces ridePlaces(const RideLibrary& library, const std::string& id, const Json& record);
 
+std::string rideId(const Json& record);  // "" when it has none
+
 // Of a record on this PC: which account it belongs to, and whether that one has taken it. Both are this PC's matter
 // and never sent.
 std::string rideOwner(const Json& record);

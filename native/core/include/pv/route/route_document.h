@@ -23,9 +23,10 @@ struct RouteDocument {
   double minElevation = 0;
   double maxElevation = 0;
   double maxGrade = 0;
-  std::vector<double> elevations;  // evenly spaced from start to end
-  std::vector<Climb> climbs;       // name and category may be empty
-  std::vector<TrackPoint> track;   // one for each entry of the document
+  std::vector<double> elevations;    // evenly spaced from start to end
+  std::vector<Climb> climbs;         // name and category may be empty
+  std::vector<TrackPoint> track;     // one for each entry of the document
+  std::vector<double> stageLengths;  // of a road of several documents
 };
 
 RouteDocument readRouteDocument(const Json& document);

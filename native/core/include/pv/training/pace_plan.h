@@ -38,7 +38,6 @@ using ExactPowers = std::map<int, double>;  // by whole percents
 
 struct PacePlan {
   bool valid = false;
-  bool goalMet = true;
   std::string message;  // for the rider; may be empty
   double totalTime = 0;
   double goal = 0;  // 0: an effort was given

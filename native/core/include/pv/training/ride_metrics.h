@@ -64,7 +64,6 @@ struct RideMetrics {
   bool hasDecoupling = false;
 
   double avgCadence = 0;
-  double avgSpeedMs = 0;
   std::string distributionClass;  // see classifyDistribution
   double polarizationIndex = 0;
   double ftpUsedW = 0;

@@ -20,7 +20,7 @@ enum class HomeCardKind : std::int32_t {
 struct HomeCard {
   HomeCardKind kind = HomeCardKind::none;
   std::string headline = {}, title = {}, detail = {}, action = {};
-  std::int32_t worldIndex = -1;
+  std::string world = {};
   std::int32_t seriesIndex = -1;
   std::string workoutId = {};
   double resumeM = 0;
@@ -36,11 +36,11 @@ struct HomeSeries {
   std::int32_t stagesRidden = 0, stageCount = 0;
   std::int32_t nextStage = -1;  // from 0; -1: finished, or not here yet
   std::string nextStageName;
-  std::int32_t nextWorldIndex = -1;
+  std::string nextWorld = {};
 };
 
 struct HomeCardInput {
-  const std::vector<WorldEntry>& worlds;
+  const WorldList& list;
   const Json& rideProgress;
   std::string featuredId = {}, lastRoadId = {};
   std::optional<HomeWorkout> workoutToday = {};  // none when the rider has ridden today

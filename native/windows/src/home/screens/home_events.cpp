@@ -116,14 +116,6 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
     requireSignIn(column.ui, column.frame, [](Ui& ui) { openScheduleRace(ui, ""); });
 }
 
-// The large card above shows a road's picture and profile.
-std::string_view proposedRoad(const UiFrame& frame) {
-  const std::int32_t proposed = frame.home ? frame.home->worldIndex : -1;
-  return proposed < 0 || !frame.catalog || !frame.catalog->worlds
-             ? std::string_view()
-             : (*frame.catalog->worlds)[static_cast<std::size_t>(proposed)].id;
-}
-
 }  // namespace
 
 Piece drawEvents(PageColumn& column) {
@@ -145,7 +137,9 @@ Piece drawEvents(PageColumn& column) {
   const std::size_t most = column.grid.columns < 3 ? 1 : 2, shown = std::min(items.size(), most);
   const auto places = static_cast<float>(shown + (races ? 1 : 0));
   UiRect card{column.x, column.y, (column.width - (places - 1) * column.grid.gap) / places, cardHeight * s};
-  std::map<std::string_view, std::size_t> shownBefore = {{proposedRoad(column.frame), 2}};
+  std::map<std::string_view, std::size_t> shownBefore;
+  // The large card above shows a road's picture and profile.
+  if (column.frame.home) shownBefore[column.frame.home->world] = 2;
   for (std::size_t i = 0; i < shown; ++i, card.x += card.w + column.grid.gap) {
     if (items[i].race)
       drawRace(column, *items[i].race, card, shownBefore[items[i].race->world]++);

@@ -153,9 +153,7 @@ void CaptureRun::drawRideFrame(const PictureSwitches& switches) {
 
 bool CaptureRun::overRide() {
   if (!loadGpxDirect(app_)) return false;
-  const PixelSize size =
-      renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
-  if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;
+  if (!sizeRenderer(app_) || !loadWorld()) return false;
   beginRoad(app_);
   app_.run.phase = Phase::riding;
   drawRide();

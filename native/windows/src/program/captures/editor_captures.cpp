@@ -43,9 +43,7 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
   }
   app.editing.worldOpen = true;
   app.road.begin({.road = world.id, .startM = app.road.startM()});
-  const PixelSize size =
-      renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
-  if (!app.renderer->setOutputSize(size.width, size.height) || !run.loadWorld()) return false;
+  if (!sizeRenderer(app) || !run.loadWorld()) return false;
   app.editing.ground = std::make_unique<StageGround>(*app.stage);
   beginEditing(app);
   return true;

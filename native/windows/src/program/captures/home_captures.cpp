@@ -34,8 +34,9 @@ void proposeWorkout(HomeView& home) {
 void proposeRoad(HomeView& home, App& app) {
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   if (worlds.empty()) return;
-  home.worldIndex = std::max(app.worlds.list.indexOf(app.road.world()), 0);
-  const pv::WorldEntry& world = worlds[static_cast<std::size_t>(home.worldIndex)];
+  const pv::WorldEntry* chosen = app.worlds.list.find(app.road.world());
+  const pv::WorldEntry& world = chosen ? *chosen : worlds.front();
+  home.world = world.id;
   const bool imperial = app.rider.imperial();
   const std::string ridden = pv::distanceText(riddenM, imperial, 1);
   home.kind = pv::HomeCardKind::resume;
@@ -68,7 +69,7 @@ bool showHome(CaptureRun& run, App& app) {
   }
   app.views.sample = [sample, whole, &app](UiFrame& frame) {
     if (whole) showTraining(app, frame);
-    if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
+    sample->home.picture = cardPicture(app.worlds, sample->home.world);
     frame.home = &sample->home;
     frame.sensors = &sample->sensors.sensors.view();
   };

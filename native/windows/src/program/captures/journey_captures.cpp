@@ -75,7 +75,7 @@ Collection sampleJourney(bool planned) {
 void listWorlds(pv::WorldList& worlds, const Collection& journey) {
   const std::vector<pv::WorldEntry> known = worlds.worlds;
   for (const Stage& stage : journey.stages) {
-    if (stage.world.empty() || worlds.indexOf(stage.world) >= 0) continue;
+    if (stage.world.empty() || worlds.find(stage.world)) continue;
     pv::WorldEntry world = known.empty() ? pv::WorldEntry{} : known[worlds.worlds.size() % known.size()];
     world.id = stage.world;
     world.title = stage.title;
@@ -116,7 +116,7 @@ bool showJourney(CaptureRun& run, App& app) {
   if (name == "explore-collections") app.ui.open(Page::Journey, journey.id);
   if (name == "collection-stage") {
     app.ui.open(Page::Journey, journey.id);
-    openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("six-gap-4"));
+    openWorldPage(app.worlds, app.ui, "six-gap-4");
   }
   return true;
 }

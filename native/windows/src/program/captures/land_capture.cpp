@@ -31,7 +31,7 @@ pv::Json drawLand(App& app, CaptureRun& run) {
 
   LandEditor editor(state, view, app.log);
   editor.setViewSize(desc.width, desc.height);
-  pv::tile::LoadedTile land = sampleLand("temperate", static_cast<double>(platform::nowMs()) / 1000);
+  pv::tile::LoadedTile land = sampleLand("temperate", platform::wallSeconds());
   land.doc.road.points = pv::tile::smoothRoad(throughTheWood, false, 10);
   editor.open(std::move(land));
   const std::string cardError = showSampleForest(editor, app.stores.loader(), patience);

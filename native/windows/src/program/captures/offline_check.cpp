@@ -29,7 +29,7 @@ double since(double start) {
 // Ten minutes at an even speed, with a power sensor.
 pv::RideRecorder sampleRide() {
   pv::RideRecorder recorder;
-  const double start = std::floor(static_cast<double>(platform::nowMs()) / 1000);
+  const double start = std::floor(platform::wallSeconds());
   for (int i = 0; i < 600; ++i) {
     pv::RideTick tick;
     tick.rideTimeS = i;
@@ -97,8 +97,8 @@ int runOfflineCheck(App& app) {
   const std::string& world = app.road.world();
   listWorlds(app);
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
-  const std::int32_t index = app.worlds.list.indexOf(world);
-  const bool here = index >= 0 && worlds[static_cast<std::size_t>(index)].cached;
+  const pv::WorldEntry* listed = app.worlds.list.find(world);
+  const bool here = listed && listed->cached;
   pv::Json result = pv::Json::object().set("base", app.options.apiBase).set("world", world);
   result.set("catalogue",
              pv::Json::object()

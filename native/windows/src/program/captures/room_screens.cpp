@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "program/app.h"
 #include "program/captures/capture_run.h"
@@ -22,8 +21,7 @@ void showSample(App& app, const std::string& screen) {
 bool showPrivateRide(CaptureRun& run, App& app) {
   showSample(app, "rooms-private");
   goToFrontPage(app);
-  const std::int32_t index = std::max(app.worlds.list.indexOf(app.road.world()), 0);
-  openWorldPage(app.worlds, app.ui, index);
+  openWorldPage(app.worlds, app.ui, app.road.world());
   run.settle(2);
   openJoinDialog(app.ui, Sheet::Riding, app.road.world());
   return app.ui.topSheet() == Sheet::Riding || app.errors.fail("the Riding dialog did not open");

@@ -80,8 +80,8 @@ void keepMadeCard(App& app) {
   if (!app.graphics.device.gpu) return;  // nobody looks: a test
   Worlds& worlds = app.worlds;
   const std::string& id = app.road.id();  // of a long road the whole one's: its parts are on no page
-  const std::int32_t index = worlds.list.indexOf(id);
-  if (!worlds.store || index < 0 || !worlds.list.worlds[static_cast<std::size_t>(index)].virtualWorld) return;
+  const pv::WorldEntry* world = worlds.list.find(id);
+  if (!worlds.store || !world || !world->virtualWorld) return;
   const std::string path = madeCardPath(worlds, id);
   const pv::Json before = pv::readJsonFile(path + ".json");
   const bool ofThisWorld = pv::jsonStringOr(before["world"], "") == app.road.world();
@@ -97,9 +97,8 @@ void keepMadeCard(App& app) {
   app.log.event("card-shot", pv::Json::object().set("world", id).set("ok", kept && restored).set("why", why));
   if (!kept) return;
   for (const char* asked : {"ML:", "MS:"}) worlds.asked.erase(asked + id);  // the pages take the new one
-  pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
-  requestWorldPicture(worlds, world, PictureSize::large);
-  requestWorldPicture(worlds, world, PictureSize::small);
+  requestWorldPicture(worlds, *world, PictureSize::large);
+  requestWorldPicture(worlds, *world, PictureSize::small);
 }
 
 }  // namespace pvw

@@ -15,9 +15,9 @@ bool showHome(CaptureRun&, App& app) {
 
 bool showRoad(CaptureRun& run, App& app) {
   const bool shown = showHome(run, app);
-  const std::int32_t index = app.worlds.list.indexOf(app.road.world());
-  if (index < 0) return app.errors.fail("no world '" + app.road.world() + "' in the catalogue");
-  openWorldPage(app.worlds, app.ui, index);
+  if (!app.worlds.list.find(app.road.world()))
+    return app.errors.fail("no world '" + app.road.world() + "' in the catalogue");
+  openWorldPage(app.worlds, app.ui, app.road.world());
   return shown;
 }
 

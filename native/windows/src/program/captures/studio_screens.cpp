@@ -175,7 +175,7 @@ bool showLand(App& app, LandTool tool) {
                 .still = true});
   if (!studio.startView()) return app.errors.fail(studio.state.openError);
   LandEditor& editor = studio.editor;
-  pv::tile::LoadedTile land = sampleLand("temperate", wallSeconds());
+  pv::tile::LoadedTile land = sampleLand("temperate", platform::wallSeconds());
   land.doc.road.loop = true;
   land.doc.road.points = sampleRoad();
   editor.setViewSize(app.graphics.window.width, app.graphics.window.height);

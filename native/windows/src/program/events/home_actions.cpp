@@ -78,7 +78,7 @@ void rememberRoad(App& app, const std::string& id) {
 }
 
 void openWorld(App& app, const UiAction& action) {
-  if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(action.id));
+  if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, action.id);
 }
 
 namespace {
@@ -94,9 +94,8 @@ bool startsRide(const App& app, const UiAction& action) {
 
 void rideWorld(App& app, const UiAction& action) {
   const std::string& id = action.id;
-  const std::int32_t index = app.worlds.list.indexOf(id);
-  if (app.run.phase != Phase::home || index < 0) return;
-  if (!startsRide(app, action)) return openWorldPage(app.worlds, app.ui, index);
+  if (app.run.phase != Phase::home || !app.worlds.list.find(id)) return;
+  if (!startsRide(app, action)) return openWorldPage(app.worlds, app.ui, id);
   const bool raced = action.text == "race", groupRide = action.text == "group";
   if (raced) app.choice.keepAsItIs();  // friends who were asked for before come too late
   startRide(app, {.road = id, .startM = raced || groupRide ? 0 : action.value, .groupRide = groupRide});
@@ -153,10 +152,6 @@ void answerFirstRide(App& app, const UiAction& action) {
   if (!app.front.trainerFirst) rideAsAsked(app);
 }
 
-}  // namespace
-
-namespace {
-
 // The large card proposes a journey, a workout or a road.
 void goOnWith(App& app, const HomeView& home) {
   const auto series = static_cast<std::size_t>(home.seriesIndex);
@@ -164,7 +159,7 @@ void goOnWith(App& app, const HomeView& home) {
   if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
     return app.ui.open(Page::Journey, journeys[series].id);
   if (home.kind == pv::HomeCardKind::workout) app.services.workouts.selectWorkout(home.workoutId);
-  openWorldPage(app.worlds, app.ui, home.worldIndex);
+  openWorldPage(app.worlds, app.ui, home.world);
 }
 
 void takeProposal(App& app, const std::string& tapped) {
@@ -188,9 +183,9 @@ std::vector<Click> frontPageClicks(App& app) {
 
 void openRoadForWorkout(App& app) {
   if (app.run.phase != Phase::home || app.worlds.list.worlds.empty()) return;
-  std::int32_t road = 0;
+  std::string road = app.worlds.list.worlds.front().id;
   for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.about(Page::Route)})
-    if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
+    if (app.worlds.list.find(id)) road = id;
   openWorldPage(app.worlds, app.ui, road);
 }
 

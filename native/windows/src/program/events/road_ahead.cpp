@@ -21,8 +21,8 @@ namespace {
 // Nobody wants a download for having looked at a page.
 bool isHere(const App& app, const std::string& road) {
   if (pv::isGpxWorldId(road)) return true;
-  const std::int32_t index = app.worlds.list.indexOf(road);
-  return index >= 0 && app.worlds.list.worlds[static_cast<std::size_t>(index)].cached;
+  const pv::WorldEntry* world = app.worlds.list.find(road);
+  return world && world->cached;
 }
 
 std::string openWorldId(const App& app) {

@@ -15,8 +15,7 @@ namespace {
 
 void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextRoad) {
   app.raceRide.finish(crossing.agoS);
-  app.rideSession.finish(app.rideState,
-                         {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000},
+  app.rideSession.finish(app.rideState, {platform::nowSeconds(), platform::wallSeconds()},
                          {.nextRoad = nextRoad, .ofRace = app.raceRide.finished().has_value()});
   saveRideProgress(app.worlds, app.road.id(), 0, 0);  // nothing is left to go on with
   RideBanner banner = app.rideSession.banner();

@@ -3,7 +3,6 @@
 #include <initializer_list>
 #include <optional>
 #include <span>
-#include <vector>
 
 #include "pv/base/file.h"
 
