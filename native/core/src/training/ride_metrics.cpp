@@ -137,8 +137,7 @@ void addHeartRate(RideMetrics& m, const std::vector<RideSample>& seconds, const 
 }  // namespace
 
 void AscentCounter::add(double altitudeM, double seconds) {
-  constexpr double jumpM = 30,
-                   jumpS = 10;  // files with few points climb as much between two of them, in more time
+  constexpr double jumpM = 30, jumpS = 10;  // files with few points climb as much in more time
   const double since = seconds - std::exchange(at_, seconds);
   if (!reference_ || (altitudeM - *reference_ > jumpM && since < jumpS)) reference_ = altitudeM;
   const double change = altitudeM - *reference_;
