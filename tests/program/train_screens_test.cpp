@@ -67,6 +67,7 @@ struct Scene : support::UiDriver {
 
 TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   Scene scene;
+  scene.rider.stepFtp(11);  // 255 W, of which 110 % end on a half
   scene.press("Create a workout");
   ASSERT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
   scene.press("Save");  // it has no name yet
@@ -87,6 +88,8 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
       << saved.lines[2].left;  // before the cool-down
 
   EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout) << "a saved workout is shown";
+  EXPECT_TRUE(scene.canvas.shows("281 W / 128 W")) << scene.canvas.texts();
+  EXPECT_TRUE(scene.canvas.shows("281 W")) << "its highest target was another one than its step's";
   scene.press("Ride this workout");
   EXPECT_EQ(scene.workouts.shelf.selectedWorkoutId, saved.id);
   EXPECT_EQ(scene.ui.page, Page::Home);

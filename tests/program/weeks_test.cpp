@@ -337,7 +337,7 @@ class Weeks : support::PlayedDays {
     pass(70);
     EXPECT_EQ(workouts().ridden.rideWorkoutActive, asPlanned) << trail_;
     if (const double target = workouts().ridden.rideStep.target; target > 0) {
-      EXPECT_TRUE(program_->shows(formatString("%.0f", target * app().rider.ftpW()))) << trail_;
+      EXPECT_TRUE(program_->shows(formatString("%.0f", std::round(target * app().rider.ftpW())))) << trail_;
     }
     double seconds = 70;
     for (std::size_t rests = pick(3); rests > 0; --rests) {

@@ -47,8 +47,8 @@ void drawIdle(Ui::Impl& impl, const RiddenWorkout& ridden, const UiRect& area) {
 void drawTarget(Ui::Impl& impl, const HudStep& step, double ftp, float x, float baseline) {
   const float s = impl.scale;
   const Colour pale = faded(ink, 0.6f);
-  x += impl.baselineLabel(wholeText(ftp * step.target), x, baseline, {.size = 42 * s, .weight = 600},
-                          effortColour(step.target));
+  x += impl.baselineLabel(wholeText(std::round(ftp * step.target)), x, baseline,
+                          {.size = 42 * s, .weight = 600}, effortColour(step.target));
   x += 6 * s + impl.baselineLabel("W", x + 6 * s, baseline, {.size = 16 * s}, faded(ink, 0.7f));
   x += 12 * s +
        impl.baselineLabel(wholeText(step.target * 100) + " %", x + 12 * s, baseline, {.size = 16 * s}, pale);
@@ -90,7 +90,7 @@ Cue cueOf(Ui::Impl& impl, const HudStep& step, float width) {
 
 std::string nextLine(const HudStep& step, double ftp) {
   if (!step.hasNext) return "Last step";
-  const std::string target = step.nextFree ? "free" : wholeText(step.nextStartPower * ftp) + " W";
+  const std::string target = step.nextFree ? "free" : pv::targetText(ftp, step.nextStartPower);
   return "Next: " + pv::shortDurationText(std::round(step.nextSeconds)) + " · " + target;
 }
 

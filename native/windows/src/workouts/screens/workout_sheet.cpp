@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "platform/system.h"
+#include "pv/training/workout_text.h"
 #include "rider/rider_view.h"
 #include "rider/share_to_groups.h"
 #include "ui/kit/figures.h"
@@ -120,7 +121,7 @@ void drawFigures(Ui::Impl& impl, const WorkoutRow& workout, double ftp, float x,
   const std::pair<std::string, const char*> figures[] = {
       {workout.durationText, "DURATION"},
       {wholeText(workout.intensity * 100) + " %", "INTENSITY"},
-      {wholeText(ftp * workout.peakTarget) + " W", "TOP TARGET"}};
+      {pv::targetText(ftp, workout.peakTarget), "TOP TARGET"}};
   for (const auto& [value, caption] : figures) {
     impl.baselineLabel(value, x, y + 30 * s, {.size = 28 * s, .weight = 600}, ink);
     impl.sectionLabel(caption, x, y + 54 * s, faded(ink, 0.62f));

@@ -36,7 +36,7 @@ class Steppers {
   }
   void power(const char* label, double& share) {
     const double percent = std::round(share * 100);
-    const std::string note = pv::formatString("%.0f W · ", share * ftp_) + pv::zoneName(share);
+    const std::string note = pv::targetText(ftp_, share) + " · " + pv::zoneName(share);
     const int step = row(label, {pv::formatString("%.0f %%", percent), effortColour(share), note}, true);
     if (step) share = stepped(percent, static_cast<double>(step), 30.0, 100 * pv::highestTarget) / 100;
   }
