@@ -1,5 +1,6 @@
 #include "make_assets/rider/hair.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "make_assets/rider/skeleton.h"
@@ -58,7 +59,9 @@ class Wig {
         std::vector<LockPoint> points;
         for (int k = 0; k <= 5; ++k) {
           const float s = static_cast<float>(k) / 5;
-          const float3 fall = {-.25f * size * s * s, -size * s, 0};
+          // What reaches the collar lies on the neck and the bent back; at the sides it hangs.
+          const float lying = length > .1f ? .3f * std::sqrt(size * s) * std::max(0.0f, std::cos(angle)) : 0;
+          const float3 fall = {-std::max(.25f * size * s * s, lying), -size * s, 0};
           points.push_back(
               {top + fall + out * (.016f * std::sin(3 * s) - inward * s * s), width * (1 - .35f * s)});
         }
