@@ -14,8 +14,23 @@ TEST(frame_loop, stepFollowsTheDisplayAndASlowPictureNeverSlowsTheRide) {
       {0.025, 60, true, 2.0 / 60}, {0.005, 60, true, 1.0 / 60}, {0.5, 60, true, 0.5},
       {0.025, 60, false, 0.025},   {0.5, 60, false, 0.5},       {3, 60, false, 0.1},
   };
-  for (const auto& row : rows)
-    EXPECT_DOUBLE_EQ(pvw::frameStep(row.seconds, row.refreshHz, row.vsync), row.step);
+  for (const auto& row : rows) {
+    double owedS = 0;
+    EXPECT_DOUBLE_EQ(pvw::frameStep(row.seconds, row.refreshHz, row.vsync, owedS), row.step);
+  }
+}
+
+// With 42 pictures a second on a display of 60 Hz a minute of riding took 42 s, with 39 it took 78 s.
+TEST(frame_loop, aMinuteIsAMinuteWhateverTheCardCanDo) {
+  for (const double seconds : {0.005, 0.0167, 0.024, 0.0255}) {
+    double owedS = 0, real = 0, ridden = 0;
+    for (; real < 60; real += seconds) {
+      const double step = pvw::frameStep(seconds, 60, true, owedS);
+      EXPECT_GT(step, 0);
+      ridden += step;
+    }
+    EXPECT_NEAR(ridden, real, 0.3) << seconds;
+  }
 }
 
 TEST(frame_loop, worldIsDrawnInASizeThatTheCardCanDo) {

@@ -58,6 +58,18 @@ TEST(races, theRiderAloneInFrontAndInMiles) {
   EXPECT_EQ(hud.compactTitle, "You alone in front  ·  +0:20 on Peloton");
 }
 
+// "You alone in front" read the last one on the road, when all others were home.
+TEST(races, whoIsLeftOnTheRoadIsNotInFront) {
+  pvw::RaceHud race(threeRiders());
+  rideFor(race, {0, 5, 300, 200});
+  race.update({.clock = 101, .positions = {{}, {}, 710, 810}, .riderM = 810, .lengthM = 5000}, nullptr,
+              false);
+  pvw::HudRace hud;
+  race.show(hud);
+  EXPECT_EQ(hud.rows.at(0).detail, "+0:20");
+  EXPECT_EQ(hud.compactTitle, "You on your own  ·  +0:10 on Cy Cedar");
+}
+
 TEST(races, inATourItTellsWhoWouldLead) {
   pvw::RaceHud::Setup setup = threeRiders();
   setup.gcTimes = {100, 160, 170, 110};

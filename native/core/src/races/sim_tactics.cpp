@@ -65,12 +65,7 @@ class Racer {
     watts_ = 1.12 * tempo_;
     if (bot_.mode == BotMode::sprint) watts_ = (empty_ ? 1.05 : persona_.kick) * sustainable_;
     bot_.exposed = true;
-    bot_.targetLateral = persona_.lane;
-    // Whoever is caught is passed, on the side that is nearer and has room: nobody may sit on a wheel here.
-    if (wheelGap_ >= 8) return;
-    double side = bot_.lateral < wheel_->lateral ? -1 : 1;
-    if (std::abs(wheel_->lateral + side) > RaceSim::roadHalfWidth) side = -side;
-    bot_.targetLateral = wheel_->lateral + side;
+    bot_.targetLateral = wheelGap_ < 8 ? beside(1) : persona_.lane;  // nobody may sit on a wheel here
   }
 
   void lookAround(int index, RaceSim::Users users) {
@@ -151,7 +146,12 @@ class Racer {
     }
   }
 
-  double beside(double share) const { return wheel_->lateral + share * persona_.side; }
+  // Users make no room, nor does anybody in a time trial: they are passed on the side that is nearer and has some.
+  double beside(double share) const {
+    if (wheelBot_ && !sim_.ttMode) return wheel_->lateral + share * persona_.side;
+    const double side = bot_.lateral < wheel_->lateral ? -1 : 1;
+    return wheel_->lateral + (std::abs(wheel_->lateral + side) > RaceSim::roadHalfWidth ? -side : side);
+  }
 
   void endMove() {
     bot_.mode = BotMode::ride;

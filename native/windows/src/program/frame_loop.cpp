@@ -86,10 +86,13 @@ void loadingTurn(App& app, double seconds) {
 
 }  // namespace
 
-double frameStep(double seconds, double refreshHz, bool vsync) {
-  if (vsync) seconds = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz;
-  constexpr double standstill = 1;
-  return seconds > standstill ? longestStep : seconds;
+double frameStep(double seconds, double refreshHz, bool vsync, double& owedS) {
+  constexpr double standstill = 1, comesBack = 0.05;
+  if (seconds > standstill) return longestStep;
+  if (!vsync) return seconds;
+  const double step = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz + comesBack * owedS;
+  owedS += seconds - step;
+  return step;
 }
 
 void takeTurn(App& app) {

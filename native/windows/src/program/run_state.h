@@ -18,6 +18,7 @@ struct RunState {
   bool vsync = true;
   double sceneClock = 0;  // seconds; wind and water follow it
   double lastTurn = 0;    // when the program's last turn began
+  double owedS = 0;       // of the ride's time, see frameStep
   double lastPump = 0;    // when long work last served the window
   std::string unhandled;  // the last click that nobody took: always a fault of the program
 

@@ -142,8 +142,12 @@ void RaceHud::writePosition(const std::vector<pv::races::RaceGroup>& groups) {
   if (mine == groups.end()) {
     position_ = labelOf(first) + "  ·  " + std::to_string(groups.size()) + " groups";
   } else if (mine == groups.begin()) {
-    position_ = mine->riderCount == 1 ? "You alone in front" : "You in " + counted(*mine);
-    if (groups.size() > 1) position_ += "  ·  " + gapText(groups[1].gapFrontS) + " on " + labelOf(groups[1]);
+    const bool leads = mine->gapFrontS < sameTimeS;  // else the first ones are home
+    position_ = mine->riderCount > 1 ? "You in " + counted(*mine)
+                : leads              ? "You alone in front"
+                                     : "You on your own";
+    if (groups.size() > 1)
+      position_ += "  ·  " + gapText(groups[1].gapFrontS - mine->gapFrontS) + " on " + labelOf(groups[1]);
   } else {
     position_ = labelOf(first) + " " + gapText(mine->gapFrontS) + "  ·  you " +
                 (mine->riderCount == 1 ? "on your own" : "in " + counted(*mine));
