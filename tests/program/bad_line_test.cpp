@@ -316,6 +316,17 @@ TEST(bad_line, nobodyIsAskedForAKeyThatTheAccountMayHave) {
       << program.canvas->texts();
 }
 
+// "Loading your profile…", read who had no connection, all evening.
+TEST(bad_line, aProfileThatNobodyAnswersForIsNotLoading) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signAdaUp(server);
+  server.queue(R"([{"drop": true, "times": 100000}])");
+  ProgramDriver program({"--base", server.url()});
+  program.app->ui.showPage(pvw::Page::Account);
+  EXPECT_TRUE(program.sees("Your profile can't be read now.", 5)) << program.canvas->texts();
+}
+
 // "Nothing scheduled yet", read who had just signed out, until a slow server had listed the races anew.
 TEST(bad_line, aListThatIsStillToComeForAnotherRiderIsNotEmpty) {
   const support::TemporaryHome home;
