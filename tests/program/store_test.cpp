@@ -307,6 +307,15 @@ TEST(store, aServerThatStaysSilentIsAskedSevenTimes) {
   EXPECT_FALSE(pvw::networkBackoffActive());
 }
 
+// "There is no connection", read who had downloaded half of a world, as an answer before it had been lost.
+TEST(store, aFileThatHasBegunToArriveIsAskedForAgain) {
+  Scene scene(1000);
+  pvw::noteNetwork(pvw::Answered::no);
+  scene.server->queue(R"([{"cut": 300}])");
+  EXPECT_TRUE(scene.store->fetch(url, false)) << scene.store->lastError;
+  EXPECT_EQ(scene.pauses, std::vector<double>{2});
+}
+
 TEST(store, aRefreshThatFailsLeavesTheOldCopy) {
   Scene scene(10);
   write(scene.home.file("cache" + url), "old");

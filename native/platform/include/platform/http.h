@@ -54,6 +54,7 @@ enum class HttpEnd {
 
 struct HttpResult {
   HttpEnd end = HttpEnd::noAnswer;
+  bool late = false;  // there is a server, and nothing came from it in time
   HttpHead head;
   std::uint32_t code = 0;  // for errorText; 0 when complete
 };

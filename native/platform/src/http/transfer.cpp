@@ -228,6 +228,7 @@ HttpResult Transfer::run(const std::stop_token& stop) {
 
 HttpResult Transfer::finish(CURLcode code) {
   HttpResult result;
+  result.late = connected_ && code == CURLE_OPERATION_TIMEDOUT;
   result.head = std::move(head_);
   result.code = code == CURLE_OK ? 0 : httpErrors + static_cast<std::uint32_t>(code);
   if (code == CURLE_OK)

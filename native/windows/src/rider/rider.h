@@ -60,6 +60,7 @@ class Rider {
   const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
   std::string profileName() const;                        // "" for who has none
   bool profileKnown() const { return profileKnown_; }     // the account has told it in this run
+  bool profileLoading() const { return numbersDue_.wanted() || numbersDue_.running(); }
 
   // --- what forms ask for: answered once, on the main thread ---
   using Answered = std::function<void(Outcome outcome)>;

@@ -10,6 +10,7 @@ RiderView::RiderView(const Rider& owner)
       signedIn(owner.signedIn()),
       sessionEnded(owner.sessionEnded()),
       profileKnown(owner.profileKnown()),
+      profileLoading(owner.profileLoading()),
       name(owner.name()),
       email(owner.email()),
       profileName(owner.profileName()),

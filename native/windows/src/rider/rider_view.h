@@ -14,7 +14,7 @@ struct RiderView {
   const bool hasAccountService;
   const bool signedIn;
   const bool sessionEnded;  // the account asks him to sign in again
-  const bool profileKnown;
+  const bool profileKnown, profileLoading;
   const std::string &name, &email;
   const std::string profileName;
 

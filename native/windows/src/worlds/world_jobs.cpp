@@ -9,6 +9,8 @@
 namespace pvw {
 namespace {
 
+constexpr double patience = 5;  // seconds for newer documents; then a page shows what is here
+
 std::optional<std::string> fetchNewest(Store& store, const std::string& serverPath) {
   Store::Fetch how;
   how.refresh = how.quiet = true;
@@ -56,6 +58,7 @@ WorldEvent routeJob(Store& store, const std::string& worldId) {
   WorldEvent event;
   event.kind = WorldEvent::Kind::route;
   event.worldId = worldId;
+  store.newerWithin = patience;
   fetchDocument(store, worldId, "manifest.json");  // the store keeps the road of the version that is here
   event.document = fetchDocument(store, worldId, "route.json");
   return event;
@@ -66,6 +69,7 @@ WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::v
   WorldEvent event;
   event.kind = WorldEvent::Kind::route;
   event.worldId = worldId;
+  store.newerWithin = patience;
   for (const std::string& stage : stages) {
     const pv::Json manifest = fetchDocument(store, stage, "manifest.json");
     event.stageDocuments.push_back(fetchDocument(store, stage, "route.json"));
@@ -77,6 +81,7 @@ WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::v
 
 std::optional<WorldEvent> catalogueJob(Store& store) {
   constexpr const char* catalogue = "/worlds/catalog.json";
+  store.newerWithin = patience;
   const auto path = fetchNewest(store, catalogue);
   // What came with the program was read when it started, from the looks folder that this run was given.
   if (path != store.cachePath(catalogue)) {

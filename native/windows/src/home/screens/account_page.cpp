@@ -41,8 +41,10 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   AccountPage& page = impl.state<AccountPage>();
   ProfileForm& form = page.typed;
   if (!rider.profileKnown) {
-    impl.label(rider.signedIn ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
-               faded(ink, 0.7f));
+    const char* text = !rider.signedIn        ? "Not signed in."
+                       : rider.profileLoading ? "Loading your profile…"
+                                              : "Your profile can't be read now.";
+    impl.label(text, x, y, {.size = 19 * s}, faded(ink, 0.7f));
     return y + 40 * s;
   }
   const ProfileForm known = profileForm(rider, frame.rider->settings, frame.imperial);

@@ -101,7 +101,8 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
   const platform::HttpResult answer = (social ? *social_ : *content_).send(request);
   if (answer.end == platform::HttpEnd::noAnswer) {
     error = "request: " + platform::errorText(answer.code);
-    if (!stop_.stop_requested()) noteNetwork(silence);
+    const bool slow = answer.late && range.timeouts;  // who doesn't wait long can't know more
+    if (!stop_.stop_requested()) noteNetwork(slow ? Answered::notByThisOne : silence);
     return {};
   }
   if (result.page) {
