@@ -205,6 +205,7 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
       state.busy = false;
       if (left.stop_requested()) return ui.refuse(request, "");  // nobody wants to know any more
       unanswered_ = result.reply == Reply::silent ? first : Try();
+      if (result.reply == Reply::silent) listsDue_.want();  // they tell whether it has arrived
       if (!result.ok()) {
         state.message = result.message;
         log("shown-error", pv::Json::object()
