@@ -28,7 +28,9 @@ bool hasLineEnd(std::string_view text) {
 
 }  // namespace
 
-HttpLine::HttpLine() : easy(curl_easy_init()), multi(curl_multi_init()) {}
+HttpLine::HttpLine() : easy(curl_easy_init()), multi(curl_multi_init()) {
+  curl_multi_setopt(multi, CURLMOPT_MAXCONNECTS, 1L);
+}
 
 HttpLine::~HttpLine() {
   curl_easy_cleanup(easy);
