@@ -164,7 +164,7 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   if (list.generation != generation) return false;
   list.loading = false;
   list.loaded = true;
-  list.lost = result.reply == Reply::silent;
+  list.lost = result.reply == Reply::silent || result.reply == Reply::failed;
   list.closed = result.absent() || (result.reply == Reply::refused && result.status == 403);
   list.error = result.ok() ? "" : result.message;
   return result.ok();
