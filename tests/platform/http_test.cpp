@@ -113,6 +113,21 @@ TEST(http, theEndOfAnAnswerIsToldApart) {
   });
 }
 
+// One click made two groups.
+TEST(http, whatMustNotHappenTwiceIsAskedForOnce) {
+  support::StandIn server("");
+  HttpClient client(pv::parseBaseUrl(server.url()), "agent/1", {});
+  for (const char* method : {"POST", "DELETE"}) {
+    EXPECT_EQ(client.send(get("/a")).end, HttpEnd::complete);  // its connection is kept
+    server.takeLog();
+    server.queue(R"([{"drop": true}])");
+    HttpRequest request = get("/a");
+    request.method = method;
+    EXPECT_EQ(client.send(request).end, HttpEnd::noAnswer);
+    EXPECT_EQ(server.takeLog().size(), 1u) << method;
+  }
+}
+
 TEST(http, repeatedHeadersArriveAlsoWhenTheBodyBreaksOff) {
   support::StandIn server("");
   HttpClient client(pv::parseBaseUrl(server.url()), "agent/1", {});

@@ -98,7 +98,7 @@ TEST(account, theTextOfAFailure) {
       {"no document", R"({"status":502,"body":"<html>"})", "The server answered 502.", 502},
       {"the way to a network's sign-in", R"({"status":302,"headers":{"Location":"/"}})",
        "No connection. Check the network and try again.", 0},
-      {"no connection", R"({"drop":true,"times":2})", "No connection. Check the network and try again.", 0},
+      {"no connection", R"({"drop":true})", "No connection. Check the network and try again.", 0},
       {"no user in it", R"({"status":200,"body":"{}"})", "Sign-in failed.", 500},
   };
   Scene scene;

@@ -28,7 +28,9 @@ bool hasLineEnd(std::string_view text) {
 
 }  // namespace
 
-HttpLine::HttpLine() : easy(curl_easy_init()), multi(curl_multi_init()) {}
+HttpLine::HttpLine() : easy(curl_easy_init()), multi(curl_multi_init()) {
+  curl_multi_setopt(multi, CURLMOPT_MAXCONNECTS, 1L);
+}
 
 HttpLine::~HttpLine() {
   curl_easy_cleanup(easy);
@@ -65,6 +67,10 @@ bool Transfer::prepare(const pv::BaseUrl& server, const std::string& userAgent) 
   curl_easy_setopt(easy, CURLOPT_BUFFERSIZE, bufferBytes);
   curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(timeouts_.connectMs));
   curl_easy_setopt(easy, CURLOPT_MAXAGE_CONN, longestIdleSeconds);
+  // When a kept connection ends without an answer the library asks once more by itself. The server may have done its
+  // work: what a POST makes would be there twice, and what a DELETE removes couldn't be found.
+  if (request_.method == "POST" || request_.method == "DELETE")
+    curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);
   curl_easy_setopt(easy, CURLOPT_NOPROXY, hostsWithoutProxy().c_str());
   curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
 

@@ -72,11 +72,15 @@ void countWaitingResults(SocialHub& hub) {
 
 void takeRaceList(SocialHub& hub, const pv::Json& answer) {
   SocialRaces& races = hub.state.races;
+  const ListedRace* shown = races.open();
+  const std::optional<std::string> entered = shown ? std::optional(shown->entered) : std::nullopt;
   races.list.clear();
   races.anyCategory = answer["you"]["anyCategory"].asBool().value_or(false);
   for (const pv::Json& item : answer["races"].items())
     if (auto race = pv::social::readRace(item); race && races.list.size() < mostRows)
       races.list.push_back({std::move(*race)});
+  shown = races.open();
+  if (shown && entered && shown->entered != *entered) hub.state.message.clear();  // that it had failed
   countWaitingResults(hub);
   drawSimulated(hub);
 }
@@ -270,8 +274,11 @@ void scheduled(SocialHub& hub, const std::string& id, bool enteredAlready) {
   hub.log("race-scheduled", pv::Json::object().set("race", id));
   const std::string category = hub.state.races.riderCategory;
   if (category.empty() || enteredAlready) return refresh(hub, id);
-  enter(hub, id, category, [&hub, id](Ui&, const SocialResult& entry) {
-    if (entry.ok()) say(hub, id, "Race scheduled. " + enteredText(entry));
+  enter(hub, id, category, [&hub, id, category](Ui&, const SocialResult& entry) {
+    if (entry.ok()) {
+      noteEntry(hub.state.races, id, category);
+      say(hub, id, "Race scheduled. " + enteredText(entry));
+    }
     refresh(hub, id);
   });
 }

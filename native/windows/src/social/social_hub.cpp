@@ -164,7 +164,7 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   if (list.generation != generation) return false;
   list.loading = false;
   list.loaded = true;
-  list.lost = result.reply == Reply::silent;
+  list.lost = result.reply == Reply::silent || result.reply == Reply::failed;
   list.closed = result.absent() || (result.reply == Reply::refused && result.status == 403);
   list.error = result.ok() ? "" : result.message;
   return result.ok();
@@ -205,6 +205,7 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
       state.busy = false;
       if (left.stop_requested()) return ui.refuse(request, "");  // nobody wants to know any more
       unanswered_ = result.reply == Reply::silent ? first : Try();
+      if (result.reply == Reply::silent) listsDue_.want();  // they tell whether it has arrived
       if (!result.ok()) {
         state.message = result.message;
         log("shown-error", pv::Json::object()

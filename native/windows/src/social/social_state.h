@@ -26,7 +26,7 @@ using pv::social::SocialTour;
 struct SocialFetch {
   bool loading = false;
   bool loaded = false;  // there was an answer, good or bad
-  bool lost = false;    // there was none to the last request
+  bool lost = false;    // there was none to the last request, or the service had failed
   bool closed = false;  // the service knows no such thing, or not for this rider
   std::string error;
   std::uint32_t generation = 0;  // only the answer to the newest request counts

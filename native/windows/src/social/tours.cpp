@@ -49,7 +49,10 @@ void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& r
   for (const pv::Json& tour : tours.body["tours"].items())
     state.list.push_back(pv::social::readSocialTour(tour));
   if (tours.body["tours"].type() == pv::Json::Array) leaveEndedStage(hub);
-  if (!state.openId.empty() && !state.openFetch.error.empty()) fetchTour(hub, state.openId);
+  const auto open = std::ranges::find(state.list, state.openId, &SocialTour::id);
+  const bool isOutdated = open != state.list.end() && state.resultsKnown &&
+                          open->stagesDone != static_cast<int>(state.open.results.size());
+  if (!state.openId.empty() && (!state.openFetch.error.empty() || isOutdated)) fetchTour(hub, state.openId);
 }
 
 void forget(SocialHub& hub) {
