@@ -73,6 +73,35 @@ TEST(other_riders, whoStandsKeepsHisPlace) {
   EXPECT_EQ(others.riders[0].lateral, lateral);
 }
 
+// Past who had finished and waited for the next road they slid with still legs, and past who paused in a race with others.
+TEST(other_riders, whoRacesOnPedalsWhileTheUserStands) {
+  pv::SceneData stage;
+  stage.roadLine.positions = {{0, 0, 0}, {1000, 0, 0}};
+  stage.roadLine.measure();
+  pvw::OwnRider own;
+  const std::string assets = support::programFolder() + "/assets/";
+  own.gpu.model = pv::loadRiderModel(assets + "cyclist.glb");
+  ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
+  const auto poses = [&](bool hold, bool paused) {
+    pvw::OtherRiders others;
+    pv::Ride ride;
+    ride.distanceM = 100;
+    std::vector<pv::mp::Rider> riders = {
+        {.kind = pv::mp::Rider::Kind::simulated, .id = 1, .distance = 80, .speed = 9, .cadence = 90}};
+    for (int frame = 0; frame < 100; ++frame) {
+      riders[0].distance += 0.15f;
+      others.step(*own.gpu.model, stage,
+                  {ride, {}, {riders, {}, nullptr, 0, nullptr}, 1 / 60.0, 0, pvw::pictureSwitches({})});
+      ride.hold = hold;
+      ride.paused = paused;
+    }
+    return others.palettes;
+  };
+  const auto riding = poses(false, false);
+  EXPECT_TRUE(poses(true, false) == riding);
+  EXPECT_TRUE(poses(false, true) == riding);
+}
+
 // They stood still on the line and were gone, until the user had crossed it too.
 TEST(other_riders, onALoopTheyRideOnBehindTheFinish) {
   pv::SceneData stage;

@@ -41,7 +41,7 @@ Effort effortOf(const pv::mp::Rider& rider, const DrawnCompany& company, double 
   return {cadence, cadence > 0 ? usual : 0};
 }
 
-// Riders of this PC's own race and its coach stand still with the ride, those of a room don't.
+// Simulated riders and the coach mostly stand still with the ride, those of a room don't.
 bool ridesWithUser(const pv::mp::Rider& rider) {
   return rider.kind != pv::mp::Rider::Kind::person;
 }
@@ -178,7 +178,12 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     for (pv::mp::Rider& rider : riders) rider.distance -= lap * std::round((rider.distance - user) / lap);
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr}, user, riders, placements,
                       lodBias, heading);
-  spread(ride, company, model, ride.paused || ride.hold ? 0 : dt);
+  // A race may go on without the user: while he waits behind its finish for the next road, or pauses among others.
+  const bool stand =
+      (ride.paused || ride.hold) && std::ranges::none_of(riders, [&](const auto& rider) {
+        return ridesWithUser(rider) && movingOf(rider, company, model).lastDistance != rider.distance;
+      });
+  spread(ride, company, model, stand ? 0 : dt);
 
   const auto joints = static_cast<std::size_t>(model.paletteSize);
   palettes.resize(riders.size() * joints);
@@ -205,7 +210,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
-    input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
+    input.dt = ridesWithUser(rider) && stand ? 0 : dt;
     input.ds = ridden < 0 || ridden > 5 ? 0 : ridden;  // a jump is no riding
     input.speed = rider.speed;
     input.cadence = effort.cadence;

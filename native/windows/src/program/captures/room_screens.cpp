@@ -1,4 +1,3 @@
-
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/screens.h"

@@ -51,7 +51,7 @@ void drawTarget(Ui::Impl& impl, const HudStep& step, double ftp, float x, float 
                           {.size = 42 * s, .weight = 600}, effortColour(step.target));
   x += 6 * s + impl.baselineLabel("W", x + 6 * s, baseline, {.size = 16 * s}, faded(ink, 0.7f));
   x += 12 * s +
-       impl.baselineLabel(wholeText(step.target * 100) + " %", x + 12 * s, baseline, {.size = 16 * s}, pale);
+       impl.baselineLabel(pv::targetText({}, step.target), x + 12 * s, baseline, {.size = 16 * s}, pale);
   if (step.cadence >= 1)
     impl.baselineLabel(pv::formatString("· %d rpm", step.cadence), x + 8 * s, baseline, {.size = 16 * s},
                        pale);
