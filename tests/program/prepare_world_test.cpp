@@ -116,6 +116,11 @@ TEST(prepare_world, saysWhatIsMissing) {
     EXPECT_EQ(listener.failure, row.failure);
     EXPECT_EQ(listener.sentence, row.sentence);
   });
+
+  Scene scene;  // with all but its look
+  ASSERT_TRUE(pv::removeFile(scene.folder + "/look.json"));
+  EXPECT_FALSE(scene.prepare().stage);
+  EXPECT_EQ(scene.listener.sentence, notHere) << scene.listener.failure;
 }
 
 // "Try again later", read who had too little room for it: what had come was gone by then.

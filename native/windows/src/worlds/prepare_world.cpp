@@ -185,7 +185,8 @@ class Preparation {
     look_ = pv::findLook(files, input_.looksFolder, id_, input_.fetchedLookSource);
     if (look_.document) return true;
     return fail("no look for '" + id_ + "': neither " + pv::worldPath(id_, "look.json") + " nor " +
-                pv::joinPath(input_.looksFolder, id_ + ".json"));
+                    pv::joinPath(input_.looksFolder, id_ + ".json"),
+                whyNotFetched());
   }
 
   void build() {
