@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "ride/next_stage.h"
 #include "shortage.h"
 #include "standin/standin.h"
 #include "support.h"
@@ -143,6 +144,9 @@ TEST(prepare_world, aWorldThatDoesNotFitOnTheDiskIsToldAsThat) {
   EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
   EXPECT_EQ(listener.sentence,
             "There is no room for this world on the disk. Delete some files and try again.");
+  pvw::NextStage next;  // who waits for it at the end of the one before hears of it, too
+  pvw::loadNextStage(next, input, store);
+  EXPECT_TRUE(next.noRoom) << next.error;
 }
 
 }  // namespace
