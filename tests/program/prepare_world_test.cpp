@@ -112,6 +112,8 @@ TEST(prepare_world, saysWhatIsMissing) {
     }
     pvw::PrepareInput input;
     input.worldId = "made";
+    input.looksFolder = home.path();
+    ASSERT_TRUE(pv::writeFile(home.file("made.json"), "{}"));
     Listener listener;
     EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
     EXPECT_EQ(listener.failure, row.failure);
@@ -122,6 +124,7 @@ TEST(prepare_world, saysWhatIsMissing) {
   ASSERT_TRUE(pv::removeFile(scene.folder + "/look.json"));
   EXPECT_FALSE(scene.prepare().stage);
   EXPECT_EQ(scene.listener.sentence, notHere) << scene.listener.failure;
+  EXPECT_EQ(scene.listener.lines, Lines{"Checking made…"}) << "with its package it would count as here";
 }
 
 // "Try again later", read who had too little room for it: what had come was gone by then.
@@ -139,6 +142,8 @@ TEST(prepare_world, aWorldThatDoesNotFitOnTheDiskIsToldAsThat) {
   pvw::Store store(server.url(), home.file("cache"));
   pvw::PrepareInput input;
   input.worldId = "made";
+  input.looksFolder = home.path();
+  ASSERT_TRUE(pv::writeFile(home.file("made.json"), "{}"));
   Listener listener;
   const support::Shortage disk(RLIMIT_FSIZE, megabyte);
   EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
