@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "ride/next_stage.h"
 #include "shortage.h"
 #include "standin/standin.h"
 #include "support.h"
@@ -111,11 +112,19 @@ TEST(prepare_world, saysWhatIsMissing) {
     }
     pvw::PrepareInput input;
     input.worldId = "made";
+    input.looksFolder = home.path();
+    ASSERT_TRUE(pv::writeFile(home.file("made.json"), "{}"));
     Listener listener;
     EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
     EXPECT_EQ(listener.failure, row.failure);
     EXPECT_EQ(listener.sentence, row.sentence);
   });
+
+  Scene scene;  // with all but its look
+  ASSERT_TRUE(pv::removeFile(scene.folder + "/look.json"));
+  EXPECT_FALSE(scene.prepare().stage);
+  EXPECT_EQ(scene.listener.sentence, notHere) << scene.listener.failure;
+  EXPECT_EQ(scene.listener.lines, Lines{"Checking made…"}) << "with its package it would count as here";
 }
 
 // "Try again later", read who had too little room for it: what had come was gone by then.
@@ -133,11 +142,16 @@ TEST(prepare_world, aWorldThatDoesNotFitOnTheDiskIsToldAsThat) {
   pvw::Store store(server.url(), home.file("cache"));
   pvw::PrepareInput input;
   input.worldId = "made";
+  input.looksFolder = home.path();
+  ASSERT_TRUE(pv::writeFile(home.file("made.json"), "{}"));
   Listener listener;
   const support::Shortage disk(RLIMIT_FSIZE, megabyte);
   EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
   EXPECT_EQ(listener.sentence,
             "There is no room for this world on the disk. Delete some files and try again.");
+  pvw::NextStage next;  // who waits for it at the end of the one before hears of it, too
+  pvw::loadNextStage(next, input, store);
+  EXPECT_TRUE(next.noRoom) << next.error;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "gpu_support.h"
+#include "picture/layers/sward.h"
 #include "picture/stage_joint.h"
 #include "program/renderer_setup.h"
 #include "program/rider_preview.h"
@@ -278,6 +279,22 @@ TEST(renderer, missingThingsCostWhatTheyMust) {
     EXPECT_EQ(renderer.log.warnings.size(), row.warnings);
     EXPECT_EQ(renderer.world.cards.size(), row.cards);
   });
+}
+
+// The verge was cut into ever smaller pieces, until the program ended.
+TEST(renderer, aDamagedCornerCostsNoMoreThanItsGrass) {
+  pvw::RenderLog log{support::gpuDevice(), {}, {}};
+  for (const float x : {1e20f, NAN}) {
+    SCOPED_TRACE(x);
+    const auto stage = support::smallStage();
+    pv::RoadMesh& verge = stage->shoulderMeshes[0];
+    std::vector<pv::float3> corners;
+    for (std::size_t i = 0; i < verge.vertexCount; i++)
+      corners.push_back(pv::readAt<pv::float3>(verge.positions, i));
+    corners[9].x = x;
+    verge.positions = pv::ownBytes(std::move(corners));
+    EXPECT_EQ(pvw::cutSward(log, *stage).fields.size(), 1u);
+  }
 }
 
 TEST(renderer, readsItsOutputBackAndNeverHasNoSize) {

@@ -47,6 +47,7 @@ void loadNextStage(NextStage& next, const PrepareInput& input, Store& store) {
   } catch (const std::exception& error) {
     next.error = error.what();
   }
+  next.noRoom = !next.stage && store.noRoom;
   next.loadMs = msSince(begun);
   next.state = next.stage ? State::loaded : State::failed;
 }

@@ -26,7 +26,8 @@ struct NextStage {
   std::atomic<bool> readsRidden = false;  // the ridden stage must not change meanwhile
 
   std::shared_ptr<pv::SceneData> stage;
-  std::string error;  // why there is none
+  std::string error;    // why there is none
+  bool noRoom = false;  // on the disk: that is why
   double loadMs = 0;
 
   RideRoad road;

@@ -152,7 +152,9 @@ void StageStream::waitForNext(double remainingM) {
   if (within) ride_.distanceM = stage_->roadLine.length() - standM + 0.01;
   if (!within && platform::nowSeconds() < session_.banner().until) return;  // it tells of the finish
   say("Waiting for the next stage",
-      next->state == State::failed ? "It could not be downloaded. Trying again…" : "It is still downloading…",
+      next->state != State::failed ? "It is still downloading…"
+      : next->noRoom               ? "There is no room for it on the disk. Trying again…"
+                                   : "It could not be downloaded. Trying again…",
       within ? "Pause, then Finish, keeps what you have ridden." : "", 1.5);
 }
 

@@ -74,7 +74,8 @@ class Preparation {
 
  private:
   bool make(double started) {
-    if (!meetsRequirements() || !openPackages() || !readLook()) return false;
+    // The look comes first: a world whose package is here counts as one that can be ridden without a network.
+    if (!meetsRequirements() || !readLook() || !openPackages()) return false;
     world_.downloadMs = (platform::nowSeconds() - started) * 1000;
     build();
     return world_.stage != nullptr;

@@ -137,7 +137,8 @@ void cut(const Sod& sod, const RoadMiddle& road, float hiddenM, Sods& out) {
   const auto [nearest, farthest] = std::minmax({c[0].fromRoad, c[1].fromRoad, c[2].fromRoad});
   std::size_t ring = 0;
   while (nearest >= rings[ring].fromRoadM) ring++;
-  if (areaOf(sod) <= rings[ring].sodM2) {
+  const float area = areaOf(sod);
+  if (area <= rings[ring].sodM2) {
     if (farthest > hiddenM) out[ring].push_back(sod);
     return;
   }
@@ -147,6 +148,8 @@ void cut(const Sod& sod, const RoadMiddle& road, float hiddenM, Sods& out) {
     const pv::float3 way = c[(i + 1) % 3].at - c[i].at;
     if (pv::dot(way, way) > most) most = pv::dot(way, way), longest = i;
   }
+  constexpr float largest = 1'000'000;  // a damaged world has corners anywhere, and would be cut without end
+  if (!(most < largest && area < largest)) return;
   const int next = (longest + 1) % 3;
   Corner middle = {(c[longest].at + c[next].at) * 0.5f, 0.5f * (c[longest].fromRoad + c[next].fromRoad)};
   // The road may lie between both ends.
