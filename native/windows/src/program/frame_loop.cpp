@@ -95,7 +95,7 @@ void loadingTurn(App& app, double seconds) {
 
 double frameStep(double seconds, double refreshHz, bool vsync) {
   if (vsync) seconds = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz;
-  constexpr double standstill = 1;
+  constexpr double standstill = 2;  // some displays take a covered window's picture once a second
   return seconds > standstill ? longestStep : seconds;
 }
 
