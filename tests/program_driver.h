@@ -55,11 +55,13 @@ class UnseenWindow final : public platform::Window {
   void stopTyping() override {}
   void setPointerVisible(bool) override {}
   void setAcceptFiles(bool) override {}
-  void askForAttention() override {}
+  void askForAttention() override { ++asksForAttention; }
   void setKeepScreenOn(bool) override {}
   platform::NativeWindow native() const override { return {}; }
   bool lost() const override { return false; }
   void whenLostInACall(std::function<void()>) override {}
+
+  int asksForAttention = 0;
 
  private:
   int width_, height_;

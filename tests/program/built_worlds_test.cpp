@@ -3,6 +3,7 @@
 
 #include "platform/folders.h"
 #include "program_driver.h"
+#include "pv/tiles/tile_files.h"
 #include "standin/standin.h"
 
 namespace {
@@ -64,6 +65,21 @@ TEST(built_worlds, stayOnTheStartPageWithoutANetwork) {
   alone.push_back("--offline");
   support::ProgramDriver offline(alone);
   EXPECT_TRUE(offline.finds("Coast to coast")) << offline.canvas->texts();
+}
+
+// "We tell you when it is ready": he who did something else meanwhile heard of it when he came back.
+TEST(built_worlds, areToldOfThoughTheWindowIsMinimised) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server);
+  pv::tile::TileDoc land = pv::tile::newTileDoc("hills", "Hills", "temperate", "flat", 1);
+  land.extra = pv::Json::object().set("serverId", "t-1").set("building", "b-1");
+  ASSERT_TRUE(pv::tile::saveTile(pv::joinPath(platform::dataFolder(), "tiles"), land, nullptr));
+  server.queue(R"([{"for": "GET /social/v1/tiles/t-1/generation", "status": 200,
+                    "body": "{\"generation\": {\"status\": \"ready\", \"world\": \"gen-hills\"}}"}])");
+  support::ProgramDriver program(serviceOf(server));
+  program.window->minimise(true);
+  EXPECT_TRUE(program.until([&] { return program.window->asksForAttention > 0; }));
 }
 
 // A picture of the world was to be taken without a graphics card.

@@ -12,7 +12,8 @@ TEST(frame_loop, stepFollowsTheDisplayAndASlowPictureNeverSlowsTheRide) {
     double step;
   } rows[] = {
       {0.025, 60, true, 2.0 / 60}, {0.005, 60, true, 1.0 / 60}, {0.5, 60, true, 0.5},
-      {0.025, 60, false, 0.025},   {0.5, 60, false, 0.5},       {3, 60, false, 0.1},
+      {0.025, 60, false, 0.025},   {0.5, 60, false, 0.5},       {1.01, 60, false, 1.01},
+      {3, 60, false, 0.1},
   };
   for (const auto& row : rows) {
     double owedS = 0;

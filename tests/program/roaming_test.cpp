@@ -245,8 +245,11 @@ class Rider {
       Trail::note("a second start with " + text);
       program_->window->post(pvw::startReceived, text);
     } else if (deed < 19) {
-      Trail::note("wait");
+      const bool away = oneOf(3) == 0;
+      Trail::note(away ? "wait, minimised" : "wait");
+      program_->window->minimise(away);
       pass(oneOf(2) == 0 ? 5 : program_->app->run.phase == pvw::Phase::riding ? 100 : 30);
+      program_->window->minimise(false);
     } else {
       Trail::note("close the window");
       program_->window->happen({.kind = WindowEvent::Kind::CloseRequest});

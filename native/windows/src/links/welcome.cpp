@@ -27,7 +27,9 @@ void Links::fillWelcome() {
 
 void Links::showWelcome() {
   if (ui_.mayInterrupt()) ui_.openSheet(Sheet::Welcome);
-  if (ui_.topSheet() == Sheet::Welcome) fillWelcome();  // the world may be known by now
+  if (ui_.topSheet() != Sheet::Welcome) return;
+  lookUpWorld(pending_->world);  // nobody may have answered yet
+  fillWelcome();
 }
 
 void Links::takeWelcomeChoice(const UiAction& action) {

@@ -87,7 +87,8 @@ void loadingTurn(App& app, double seconds) {
 }  // namespace
 
 double frameStep(double seconds, double refreshHz, bool vsync, double& owedS) {
-  constexpr double standstill = 1, comesBack = 0.05;
+  constexpr double standstill = 2;  // some displays take a covered window's picture once a second
+  constexpr double comesBack = 0.05;
   if (seconds > standstill) return longestStep;
   if (!vsync) return seconds;
   const double step = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz + comesBack * owedS;
@@ -101,12 +102,14 @@ void takeTurn(App& app) {
   const double now = platform::nowSeconds();
   const double seconds = now - std::exchange(app.run.lastTurn, now);
   const bool seen = !app.run.minimized || app.live.streaming();
-  if (app.run.minimized ? app.run.phase != Phase::riding : !followWindow(app)) return;
+  if (!app.run.minimized && !followWindow(app)) return;
 
   showPointer(app);
   followTyping(app);
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
   if (!app.ui.clicking()) takeNews(app, now);
+  // Who has minimised the window was told of what is new all the same. Else only a ride goes on.
+  if (app.run.minimized && app.run.phase != Phase::riding) return;
   stepEditing(app, now, seconds);
   keepMachineAwake(app);
   if (app.run.quitRequested) return;
