@@ -500,6 +500,17 @@ TEST(renderer, plainShadersDrawEachKindOfWorldAsTheFullOnesDo) {
   });
 }
 
+// They were nearly black below a summer's sun.
+TEST(renderer, plainCrownsAreNoDarkerAtNoonThanInTheAfternoon) {
+  Drawing drawing(support::smallStage(), 1, true);
+  const auto crownsBelow = [&](float sunHeight) {
+    drawing.renderer->frameConstants.sunDir = {0, sunHeight, std::sqrt(1 - sunHeight * sunHeight), 0};
+    return meanOf(drawing.take({30, 3, 10}, {30, 5, -12}), 130, 50, 60).brightness();
+  };
+  const double afternoon = crownsBelow(0.6f);
+  EXPECT_GT(crownsBelow(0.95f), 0.9 * afternoon);
+}
+
 TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   const auto stage = support::smallStage();
   stage->roadLine.positions = {{-100, 0, 0}, {100, 0, 0}};

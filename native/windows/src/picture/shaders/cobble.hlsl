@@ -85,6 +85,6 @@ float4 cobble_f(CobbleOut i) : SV_Target {
   float size = rsqrt(max(max(dot(t, t), dot(b, b)), 1e-20));
   float3 mapped = normalize((t * bump.x + b * bump.y) * size * d.a.w + flat * max(bump.z, 0.05));
   float3 n = normalize(lerp(mapped, flat, max(0.85 * earth, 0.6 * smoothstep(8, 60, dist))));
-  float3 lit = shadeW(c, n, i.world, i.world, 0, 1, 1, 1, riderShadow(i.world)) * riderContact(i.world);
+  float3 lit = shadeW(c, n, i.world, i.world, 0, onRoads(), 1, 1, riderShadow(i.world)) * riderContact(i.world);
   return float4(finish(lit, i.world, i.pos.xy), 1);
 }

@@ -113,6 +113,10 @@ float3 eveningLeaves(float3 albedo, float3 n, float3 world) {
 
 float3 goldenSun(float3 sun) { return lerp(sun, luminance(sun) * float3(2.0, 1.35, 0.62), goldenHour()); }
 
+// A setting sun passes over a road. Eyes open to the sky's light before it is gone, or asphalt would be black for a
+// quarter of an hour and get lighter when the sun has set.
+float onRoads() { return 1 + 0.7 * goldenHour() * smoothstep(0.07, 0.01, f.n.sun.y); }
+
 // shadowPos: where shadows are looked up, for things that must not shade themselves. trans: light through leaves.
 // canopyK: how much the light below trees counts. posts: see headLight.
 float3 shadeW(float3 albedo, float3 n, float3 world, float3 shadowPos, float trans, float ambient, float canopyK,
