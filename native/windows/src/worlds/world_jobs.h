@@ -25,6 +25,7 @@ WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::
 WorldEvent routeJob(Store& store, const std::string& worldId);
 WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::vector<std::string>& stages,
                           pv::DetailTier tier);
+WorldEvent keptCatalogue(const Store& store);  // what the server told last; no document: nothing yet
 std::optional<WorldEvent> catalogueJob(Store& store);
 
 struct StorageReport {

@@ -122,6 +122,11 @@ void requestWorldManifest(Worlds& worlds, const std::string& worldId) {
        });
 }
 
+double listPatience(const Worlds& worlds) {
+  constexpr double slowestLine = 30;
+  return worlds.askedAgainAt > 0 ? slowestLine : Store::patience;
+}
+
 void noteIfUnanswered(Worlds& worlds, const std::string& key) {
   const bool later = std::exchange(worlds.store->mayComeLater, false);
   if (!worlds.store->offline && (later || networkBackoffActive()))
@@ -140,7 +145,10 @@ void askAgain(Worlds& worlds) {
 
 void requestHomeData(Worlds& worlds) {
   if (!worlds.store) return;
-  postOnce(worlds, "catalog", Urgency::whenIdle, [&store = *worlds.store] { return catalogueJob(store); });
+  postOnce(worlds, "catalog", Urgency::whenIdle, [&store = *worlds.store, seconds = listPatience(worlds)] {
+    store.newerWithin = seconds;
+    return catalogueJob(store);
+  });
   for (const pv::WorldEntry& world : worlds.list.worlds) {
     requestWorldPicture(worlds, world, PictureSize::small);
     requestWorldManifest(worlds, world.id);
