@@ -445,6 +445,16 @@ TEST(bad_line, aListOfRoadsThatTakesLongIsWaitedFor) {
   EXPECT_TRUE(program.until([&] { return clock.pass(0.1), lists(program, "new"); }, 30));
 }
 
+// "Loading the profile…", read who had the road on his PC, until a slow server had said that there is no newer one.
+TEST(bad_line, aRoadThatIsHereShowsItsProfileAtOnce) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  server.queue(R"([{"for": "GET /worlds/six-gap-choestoe/", "delay": 20000, "times": 9}])");
+  ProgramDriver program({"--base", server.url()});
+  pvw::openWorldPage(program.app->worlds, program.app->ui, "six-gap-choestoe");
+  EXPECT_TRUE(program.sees("Drag on the profile to start anywhere", 4)) << program.canvas->texts();
+}
+
 // "No profile for this road", said its page until it was opened anew.
 TEST(bad_line, aRoadWhoseServerFailedIsAskedForAgain) {
   const support::TemporaryHome home;

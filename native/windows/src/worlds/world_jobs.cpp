@@ -54,6 +54,16 @@ WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::
   return event;
 }
 
+std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId) {
+  const auto path = store.localCopy(pv::worldPath(worldId, "route.json"));
+  if (!path) return std::nullopt;
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::route;
+  event.worldId = worldId;
+  event.document = pv::readJsonFile(*path);
+  return event;
+}
+
 WorldEvent routeJob(Store& store, const std::string& worldId) {
   WorldEvent event;
   event.kind = WorldEvent::Kind::route;

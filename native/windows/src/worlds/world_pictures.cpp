@@ -95,7 +95,12 @@ void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgen
     postOnce(worlds, key, urgency,
              [&store, worldId, list = *stages, tier] { return stageRoutesJob(store, worldId, list, tier); });
   else
-    postOnce(worlds, key, urgency, [&store, worldId] { return routeJob(store, worldId); });
+    postOnce(worlds, key, urgency,
+             [&store, worldId, &events = worlds.events, isNew = !worlds.profile(worldId)] {
+               std::optional<WorldEvent> kept = isNew ? keptRoute(store, worldId) : std::nullopt;
+               if (kept) events.post(std::move(*kept));  // a slow line's newer one comes late
+               return routeJob(store, worldId);
+             });
 }
 
 bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {
