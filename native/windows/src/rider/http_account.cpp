@@ -204,7 +204,10 @@ bool HttpAccount::signUp(const std::string& email, const std::string& password, 
 }
 
 void HttpAccount::signOut() {
-  if (isSignedIn()) requestJson("POST", "/api/auth/sign-out", pv::Json::object());
+  if (isSignedIn()) {
+    (void)writeSessionFile(sessionPath_, base_, {});  // the program may end before there is an answer
+    requestJson("POST", "/api/auth/sign-out", pv::Json::object());
+  }
   clearSession();
 }
 

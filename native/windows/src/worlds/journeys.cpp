@@ -34,7 +34,8 @@ void Journeys::followCourses() {
 
 void Journeys::fetch() {
   if (worlds_.store && worlds_.askOnce("collections"))
-    worlds_.loader->post([this] {
+    worlds_.loader->post([this, seconds = listPatience(worlds_)] {
+      worlds_.store->newerWithin = seconds;
       service.fetchCollections(*worlds_.store);
       noteIfUnanswered(worlds_, "collections");
     });

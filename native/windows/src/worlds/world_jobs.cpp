@@ -9,7 +9,7 @@
 namespace pvw {
 namespace {
 
-constexpr double patience = 5;  // seconds for newer documents; then a page shows what is here
+constexpr const char* catalogue = "/worlds/catalog.json";
 
 std::optional<std::string> fetchNewest(Store& store, const std::string& serverPath) {
   Store::Fetch how;
@@ -54,11 +54,21 @@ WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::
   return event;
 }
 
+std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId) {
+  const auto path = store.localCopy(pv::worldPath(worldId, "route.json"));
+  if (!path) return std::nullopt;
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::route;
+  event.worldId = worldId;
+  event.document = pv::readJsonFile(*path);
+  return event;
+}
+
 WorldEvent routeJob(Store& store, const std::string& worldId) {
   WorldEvent event;
   event.kind = WorldEvent::Kind::route;
   event.worldId = worldId;
-  store.newerWithin = patience;
+  store.newerWithin = Store::patience;
   fetchDocument(store, worldId, "manifest.json");  // the store keeps the road of the version that is here
   event.document = fetchDocument(store, worldId, "route.json");
   return event;
@@ -69,7 +79,7 @@ WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::v
   WorldEvent event;
   event.kind = WorldEvent::Kind::route;
   event.worldId = worldId;
-  store.newerWithin = patience;
+  store.newerWithin = Store::patience;
   for (const std::string& stage : stages) {
     const pv::Json manifest = fetchDocument(store, stage, "manifest.json");
     event.stageDocuments.push_back(fetchDocument(store, stage, "route.json"));
@@ -79,19 +89,21 @@ WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::v
   return event;
 }
 
+WorldEvent keptCatalogue(const Store& store) {
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::catalogue;
+  event.document = pv::readJsonFile(store.cachePath(catalogue));
+  return event;
+}
+
 std::optional<WorldEvent> catalogueJob(Store& store) {
-  constexpr const char* catalogue = "/worlds/catalog.json";
-  store.newerWithin = patience;
   const auto path = fetchNewest(store, catalogue);
   // What came with the program was read when it started, from the looks folder that this run was given.
   if (path != store.cachePath(catalogue)) {
     store.mayComeLater = store.hasServer();  // whatever it said: there is one
     return std::nullopt;
   }
-  WorldEvent event;
-  event.kind = WorldEvent::Kind::catalogue;
-  event.document = pv::readJsonFile(*path);
-  return event;
+  return keptCatalogue(store);
 }
 
 StorageReport storageJob(const std::string& cacheRoot, pv::SweepRequest request) {

@@ -95,7 +95,12 @@ void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgen
     postOnce(worlds, key, urgency,
              [&store, worldId, list = *stages, tier] { return stageRoutesJob(store, worldId, list, tier); });
   else
-    postOnce(worlds, key, urgency, [&store, worldId] { return routeJob(store, worldId); });
+    postOnce(worlds, key, urgency,
+             [&store, worldId, &events = worlds.events, isNew = !worlds.profile(worldId)] {
+               std::optional<WorldEvent> kept = isNew ? keptRoute(store, worldId) : std::nullopt;
+               if (kept) events.post(std::move(*kept));  // a slow line's newer one comes late
+               return routeJob(store, worldId);
+             });
 }
 
 bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {
@@ -122,6 +127,11 @@ void requestWorldManifest(Worlds& worlds, const std::string& worldId) {
        });
 }
 
+double listPatience(const Worlds& worlds) {
+  constexpr double slowestLine = 30;
+  return worlds.askedAgainAt > 0 ? slowestLine : Store::patience;
+}
+
 void noteIfUnanswered(Worlds& worlds, const std::string& key) {
   const bool later = std::exchange(worlds.store->mayComeLater, false);
   if (!worlds.store->offline && (later || networkBackoffActive()))
@@ -140,7 +150,10 @@ void askAgain(Worlds& worlds) {
 
 void requestHomeData(Worlds& worlds) {
   if (!worlds.store) return;
-  postOnce(worlds, "catalog", Urgency::whenIdle, [&store = *worlds.store] { return catalogueJob(store); });
+  postOnce(worlds, "catalog", Urgency::whenIdle, [&store = *worlds.store, seconds = listPatience(worlds)] {
+    store.newerWithin = seconds;
+    return catalogueJob(store);
+  });
   for (const pv::WorldEntry& world : worlds.list.worlds) {
     requestWorldPicture(worlds, world, PictureSize::small);
     requestWorldManifest(worlds, world.id);

@@ -22,6 +22,8 @@ bool routeUnanswered(const Worlds& worlds, const std::string& worldId);  // for 
 // Whether it rides without the network; asked anew with each call, since that changes.
 void requestWorldManifest(Worlds& worlds, const std::string& worldId);
 
+// Seconds for a newer list. At the start the pages' pictures wait behind it; who asks again has them.
+double listPatience(const Worlds& worlds);
 // On the loader, behind a request: when the network is gone, its key of Worlds::asked is asked again later.
 void noteIfUnanswered(Worlds& worlds, const std::string& key);
 // Once the network may be back.

@@ -10,6 +10,7 @@
 #include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
+#include "worlds/world_jobs.h"
 #include "worlds/world_page.h"
 #include "worlds/world_pictures.h"
 
@@ -42,6 +43,7 @@ void prepareFrontPage(App& app) {
   worlds.featuring = !forPicture;
   loadHisProgress(app);
   loadLocalCatalogues(worlds, looksFolder(app.options));
+  worlds.events.post(keptCatalogue(*worlds.store));  // a slow line's newer one comes late
 }
 
 void loadHisProgress(App& app) {

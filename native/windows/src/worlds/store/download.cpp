@@ -133,8 +133,8 @@ class Download {
   }
 
   std::optional<platform::HttpTimeouts> timeouts() const {
-    constexpr int patienceMs = 5000;
     if (!options_.hasCopy) return std::nullopt;
+    const int patienceMs = static_cast<int>(std::max(store_.newerWithin, Store::patience) * 1000);
     return platform::HttpTimeouts{patienceMs, patienceMs, patienceMs};
   }
 
