@@ -128,6 +128,21 @@ TEST(http, whatMustNotHappenTwiceIsAskedForOnce) {
   }
 }
 
+// Each piece of a download made two new ones.
+TEST(http, aRedirectToAnotherHostKeepsBothConnections) {
+  support::StandIn server(""), files("");
+  HttpClient client(pv::parseBaseUrl(server.url()), "agent/1", {});
+  server.queue(R"([{"times": 3, "status": 302, "headers": {"Location": ")" + files.url() + R"(/a"}}])");
+  HttpRequest request = get("/a");
+  request.followRedirects = true;
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(client.send(request).end, HttpEnd::complete);
+  for (support::StandIn* host : {&server, &files}) {
+    const std::vector<pv::Json> asked = host->takeLog();
+    ASSERT_EQ(asked.size(), 3u);
+    EXPECT_EQ(asked.front()["connection"].dump(), asked.back()["connection"].dump());
+  }
+}
+
 TEST(http, repeatedHeadersArriveAlsoWhenTheBodyBreaksOff) {
   support::StandIn server("");
   HttpClient client(pv::parseBaseUrl(server.url()), "agent/1", {});

@@ -28,9 +28,7 @@ bool hasLineEnd(std::string_view text) {
 
 }  // namespace
 
-HttpLine::HttpLine() : easy(curl_easy_init()), multi(curl_multi_init()) {
-  curl_multi_setopt(multi, CURLMOPT_MAXCONNECTS, 1L);
-}
+HttpLine::HttpLine() : easy(curl_easy_init()), multi(curl_multi_init()) {}
 
 HttpLine::~HttpLine() {
   curl_easy_cleanup(easy);
@@ -53,6 +51,8 @@ bool Transfer::prepare(const pv::BaseUrl& server, const std::string& userAgent) 
   for (const HttpHeader& header : request_.headers)
     if (hasLineEnd(header.name) || hasLineEnd(header.value)) return false;  // it would be a second header
 
+  // A request that finds one dead would go through the next as well. Behind a redirect another host has its own.
+  curl_multi_setopt(line_.multi, CURLMOPT_MAXCONNECTS, request_.followRedirects ? 2L : 1L);
   CURL* easy = line_.easy;
   curl_easy_setopt(easy, CURLOPT_URL, urlOf(server, request_.target).c_str());
   curl_easy_setopt(easy, CURLOPT_USERAGENT, userAgent.c_str());

@@ -71,10 +71,10 @@ void schedule(SocialHub& hub, const UiAction& action) {
                             .set("world", action.text2)
                             .set("startsAt", std::floor(action.value));
   hub.send("Schedule ride", "POST", action.index == -2 ? "/events" : idPath("/groups/", group, "/rides"),
-           body, [&hub, group, open](Ui&, const SocialResult& result) {
+           body, [&hub, group](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = "Scheduled.";
-             if (group == open) openGroup(hub, group);
+             if (group == currentGroupId(hub.state)) hub.refresh({SocialList::Group});
              hub.refresh({SocialList::Groups, SocialList::Events});
            });
 }

@@ -105,10 +105,10 @@ void showNewGroup(SocialHub& hub, Ui& ui, const SocialResult& result) {
 
 void join(SocialHub& hub, const UiAction& action) {
   hub.send("Join group", "POST", idPath("/groups/", action.text, "/join"), {},
-           [&hub, id = action.text](Ui&, const SocialResult& result) {
+           [&hub](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.refreshLists();
-             openGroup(hub, id);
+             hub.refresh({SocialList::Group});  // the rider may look at another one by now
            });
 }
 

@@ -87,10 +87,10 @@ void post(SocialHub& hub, const UiAction& action) {
   body.set("text", action.text);
   const std::string group = currentGroupId(hub.state);
   hub.send(feedback ? "Send feedback" : "Post announcement", "POST", idPath("/groups/", group, "/posts"),
-           body, [&hub, group, feedback](Ui&, const SocialResult& result) {
+           body, [&hub, feedback](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = feedback ? "Sent to the administrators." : "Posted.";
-             openGroup(hub, group);
+             reloadOpenGroup(hub);
            });
 }
 
@@ -112,9 +112,8 @@ void changeMember(SocialHub& hub, const UiAction& action) {
   const bool role = action.kind == Action::GroupRole;
   hub.send(role ? "Change role" : "Remove member", role ? "PATCH" : "DELETE", path,
            role ? pv::Json::object().set("role", action.text2) : pv::Json(),
-           [&hub, group](Ui&, const SocialResult& result) {
-             if (!result.ok()) return;
-             openGroup(hub, group);
+           [&hub](Ui&, const SocialResult& result) {
+             if (result.ok()) reloadOpenGroup(hub);
            });
 }
 
