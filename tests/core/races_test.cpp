@@ -71,6 +71,16 @@ TEST(races, nobodyRidesThroughAnybodyAndAllArrive) {
   }
 }
 
+// Its two lanes waited for each other: it crept along at 3 km/h, and within seconds whoever rode with it led.
+TEST(races, aGroupSetsOffByItself) {
+  const auto cast = support::eightRiders();
+  RaceSetup setup;
+  setup.options.groupRide = true;
+  const auto bots = race(cast, 6, setup);
+  bots->runToEnd(20, [](double, const auto&) {});
+  for (const auto& bot : bots->sim().bots) EXPECT_GT(bot.speed, 5);
+}
+
 // Who caught somebody sat on his wheel to the finish, and lost minutes.
 TEST(races, whoIsCaughtInATimeTrialIsPassed) {
   auto cast = support::eightRiders();

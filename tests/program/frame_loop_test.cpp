@@ -34,6 +34,15 @@ TEST(frame_loop, aMinuteIsAMinuteWhateverTheCardCanDo) {
   }
 }
 
+// On a display whose rate was told too late the ride went backwards for some pictures.
+TEST(frame_loop, theRideNeverGoesBackWhenTheDisplayChanges) {
+  double owedS = 0;
+  for (const double refreshHz : {60, 144, 50, 240}) {
+    for (int i = 0; i < 1000; ++i)
+      ASSERT_GT(pvw::frameStep(1 / 144.0, refreshHz, true, owedS), 0) << refreshHz << " Hz, picture " << i;
+  }
+}
+
 TEST(frame_loop, worldIsDrawnInASizeThatTheCardCanDo) {
   const struct {
     const char* name;

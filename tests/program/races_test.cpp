@@ -58,7 +58,8 @@ TEST(races, theRiderAloneInFrontAndInMiles) {
   EXPECT_EQ(hud.compactTitle, "You alone in front  ·  +0:20 on Peloton");
 }
 
-// "You alone in front" read the last one on the road, when all others were home.
+// "You alone in front" read the last one on the road, when all others were home. The gap to the next one ahead was that to
+// the winner.
 TEST(races, whoIsLeftOnTheRoadIsNotInFront) {
   pvw::RaceHud race(threeRiders());
   rideFor(race, {0, 5, 300, 200});
@@ -68,6 +69,10 @@ TEST(races, whoIsLeftOnTheRoadIsNotInFront) {
   race.show(hud);
   EXPECT_EQ(hud.rows.at(0).detail, "+0:20");
   EXPECT_EQ(hud.compactTitle, "You on your own  ·  +0:10 on Cy Cedar");
+  race.update({.clock = 101, .positions = {{}, {}, 810, 710}, .riderM = 710, .lengthM = 5000}, nullptr,
+              false);
+  race.show(hud);
+  EXPECT_EQ(hud.compactTitle, "Cy Cedar +0:10  ·  you on your own");
 }
 
 TEST(races, inATourItTellsWhoWouldLead) {

@@ -74,7 +74,11 @@ double leadPower(const RaceSim& sim, const BotState& bot, double power, double s
     const double lead = beside ? beside->distance - bot.distance : infinity;
     if (lead > -1 && lead < 25) {
       const double level = std::min(1.05 * sustainable, powerFor(std::max(0.0, 0.3 * lead + beside->speed)));
-      power = lead > 1 ? std::max(power, level) : std::min(power, level);
+      // Only who is clearly ahead eases: level riders who waited for each other would hardly set off.
+      if (lead > 1)
+        power = std::max(power, level);
+      else if (lead < -0.5)
+        power = std::min(power, level);
     }
   }
   if (pace.regrouping && bot.distance > pace.rearDistance + 15) {

@@ -91,7 +91,9 @@ double frameStep(double seconds, double refreshHz, bool vsync, double& owedS) {
   constexpr double comesBack = 0.05;
   if (seconds > standstill) return longestStep;
   if (!vsync) return seconds;
-  const double step = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz + comesBack * owedS;
+  const double even = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz;
+  const double step =
+      std::max(even + comesBack * owedS, seconds / 2);  // never back, on another display either
   owedS += seconds - step;
   return step;
 }

@@ -149,7 +149,7 @@ void RaceHud::writePosition(const std::vector<pv::races::RaceGroup>& groups) {
     if (groups.size() > 1)
       position_ += "  ·  " + gapText(groups[1].gapFrontS - mine->gapFrontS) + " on " + labelOf(groups[1]);
   } else {
-    position_ = labelOf(first) + " " + gapText(mine->gapFrontS) + "  ·  you " +
+    position_ = labelOf(first) + " " + gapText(mine->gapFrontS - first.gapFrontS) + "  ·  you " +
                 (mine->riderCount == 1 ? "on your own" : "in " + counted(*mine));
   }
 }
