@@ -98,6 +98,17 @@ TEST_F(road_library, refusedFilesLeaveNothing) {
   EXPECT_TRUE(pv::listFolder(routes).empty());
 }
 
+// The road was in no list any more, though its file was whole.
+TEST_F(road_library, aDamagedSummaryIsMadeAnew) {
+  const auto kept = add(loop);
+  ASSERT_TRUE(pv::writeFile(pv::roadFolder(routes, kept.id) + "/summary.json", "{\"id\":"));
+  const auto listed = pv::listRouteSummaries(routes);
+  ASSERT_EQ(listed.size(), 1u);
+  EXPECT_TRUE(pv::isOutdatedSummary(listed[0]));
+  EXPECT_TRUE(pv::renewRouteSummary(routes, kept.id));
+  EXPECT_EQ(pv::loadRouteSummary(routes, kept.id)["profile"].dump(), kept.summary["profile"].dump());
+}
+
 // A folder stands where the file would go, so that the write fails.
 TEST_F(road_library, aFailedWriteKeepsWhatWasThere) {
   const std::string id = add(loop).id, folder = pv::roadFolder(routes, id);

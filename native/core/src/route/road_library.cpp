@@ -103,7 +103,9 @@ std::vector<Json> listRouteSummaries(const std::string& routes) {
 Json loadRouteSummary(const std::string& routes, std::string_view id) {
   const std::string folder = roadFolder(routes, id);
   Json summary = folder.empty() ? Json() : readJsonFile(joinPath(folder, summaryFile));
-  return summary.type() == Json::Object ? summary : Json();
+  if (summary.type() == Json::Object) return summary;
+  // A damaged one costs the road's new name, not the road: this one is outdated, and made anew from the file.
+  return isFile(roadGpxPath(routes, id)) ? Json::object().set("id", std::string(id)) : Json();
 }
 
 bool storeRouteSummaryValue(const std::string& routes, std::string_view id, std::string_view key,
