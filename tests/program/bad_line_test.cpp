@@ -247,6 +247,7 @@ TEST(bad_line, whatArrivedThoughTheAnswerWasLostIsSeenSoon) {
   loseAnswer();
   for (const char* step : {"Start again", "Sure?"}) program.click(step);
   EXPECT_TRUE(comesSoon("Ride stage 1")) << program.canvas->texts();
+  EXPECT_FALSE(program.shows("No connection. Groups need the network."));
 }
 
 // "Build its world", said the dialog beside "Building".
