@@ -2,6 +2,8 @@
 #include "platform/clock.h"
 #include "platform/keys.h"
 #include "program_driver.h"
+#include "pv/base/file.h"
+#include "shared/ride_files.h"
 #include "standin/standin.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
@@ -33,6 +35,17 @@ TEST(newcomer, theStartPageGoesToItsTop) {
   ASSERT_TRUE(scrollDown());
   program.key(platform::keyHome);
   EXPECT_TRUE(program.until([&] { return page.scroll == 0; })) << page.scroll;
+}
+
+// "5 kB for 0 rides", until the log was listed anew.
+TEST(newcomer, anImportCountsItsRidesAtOnce) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const pv::Bytes archive = tools::exampleExport();
+  ASSERT_TRUE(pv::writeFile(home.file("export.zip"), archive.data(), archive.size()));
+  program.drop({home.file("export.zip")});
+  ASSERT_TRUE(program.sees("Your rides are in"));
+  EXPECT_NE(program.canvas->texts().find(" for 4 rides)"), std::string::npos) << program.canvas->texts();
 }
 
 // It was thrown away, and the next "Save" said "Saved." without one.
