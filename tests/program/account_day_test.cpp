@@ -222,6 +222,26 @@ TEST(account_day, aProfileThatIsSavedHoldsWhatWasStillToBeSent) {
   EXPECT_EQ(day.phone->getProfile()["ftp_w"].asNumber(), 250);
 }
 
+// "No connection", he read beside the numbers that his account had told since.
+TEST(account_day, aProfileThatArrivedIsNotToldToHaveFailed) {
+  Day day;
+  day.start();
+  day.after(5);
+  day.app->ui.showPage(pvw::Page::Account);
+  ASSERT_TRUE(day.program->sees("WEIGHT (KG)"));
+  const platform::Rect caption = *day.program->canvas->placeOf("WEIGHT (KG)");
+  day.program->click(caption.x + 20, caption.y + 45);
+  day.program->type("61");
+  day.server.queue(R"([{"for": "PUT /api/me", "cut": 0}])");
+  day.program->click("Save");
+  const char* lost = "No connection. Check the network and try again.";
+  ASSERT_TRUE(day.program->sees(lost)) << day.program->canvas->texts();
+  day.app->rider.readProfile();
+  day.after(5);
+  EXPECT_EQ(day.app->rider.kg(), 61);
+  EXPECT_FALSE(day.program->shows(lost));
+}
+
 // "Your profile was changed on another device", for an hour.
 TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
   Day day;

@@ -261,6 +261,7 @@ TEST(bad_line, whatArrivedThoughTheAnswerWasLostIsSeenSoon) {
   loseAnswer();
   for (const char* step : {"Start again", "Sure?"}) program.click(step);
   EXPECT_TRUE(comesSoon("Ride stage 1")) << program.canvas->texts();
+  EXPECT_FALSE(program.shows("No connection. Groups need the network."));
 }
 
 // "Loading the group…", read for as long as he stayed who had looked at another one while he joined the first.

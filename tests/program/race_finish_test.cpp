@@ -344,6 +344,9 @@ TEST(race_finish, theFieldIsThatOfTheStart) {
   three.pass(2);
   EXPECT_EQ(first.sim().bots.size(), 5u);
   EXPECT_NEAR(first.sim().raceTime, 36, 0.5);
+  const auto& told = first.race.commentary.engine()->speaker().history();
+  EXPECT_EQ(std::ranges::count(told, "start", &pv::commentary::Utterance::topic), 0)
+      << "the flag has dropped";
 }
 
 }  // namespace

@@ -95,6 +95,15 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   EXPECT_EQ(scene.ui.page, Page::Home);
 }
 
+// Who had just clicked the page's tab turned it in vain.
+TEST(train_screens, theWheelMovesTheListWhereverThePointerRests) {
+  Scene scene;
+  scene.ui.pointerMove(780, 60);
+  scene.ui.wheel(-2);
+  scene.draw();
+  EXPECT_GT(scene.ui.impl->state<TrainUi>().list.target, 0);
+}
+
 // The buttons of the selected block come before the list: Enter was for another block, or for the next button.
 TEST(train_screens, enterStaysWithTheBlocksThatWereClicked) {
   Scene scene;

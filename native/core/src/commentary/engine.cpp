@@ -159,7 +159,8 @@ std::vector<Utterance> Engine::update(double now, const races::Positions& positi
   count(watts);
   if (!startSaid_ && now >= 3) {
     startSaid_ = true;
-    fire("start");
+    constexpr double isNewsUntil = 30;  // who joins later would hear of the flag in the middle of the race
+    if (now < isNewsUntil) fire("start");
   }
   watchAttacks();
   judgeAttacks();

@@ -151,7 +151,9 @@ void completeStages(const SocialHub& hub, std::vector<TourStage>& stages) {
 
 void applyTour(SocialHub& hub, const pv::Json& answer) {
   SocialTours& state = hub.state.tours;
+  const std::size_t before = state.open.results.size();
   state.open = pv::social::readTourView(answer);
+  if (state.open.results.size() != before) hub.state.message.clear();  // that it had failed
   state.resultsKnown = true;
   if (!state.open.results.empty()) state.category = state.open.results.front().category;
   std::vector<pv::tours::StageResult> stages;

@@ -230,7 +230,9 @@ void drawOutcome(Ui& ui, Ui::Impl& impl, const ImportView& import) {
   column.y = std::max(left.y, right.y) + 6 * s;
   for (const std::string& note : import.notes) column.text(note, 14, quiet, 4);
 
-  impl.label("Kept on this PC (" + sizeText(import.bytesOnDisk) + " for " + ridesText(import.rideCount) +
+  const std::int32_t rides =
+      std::max(import.rideCount, import.imported);  // the log's list comes a little later
+  impl.label("Kept on this PC (" + sizeText(import.bytesOnDisk) + " for " + ridesText(rides) +
                  ") and sent to your account when you are signed in.",
              column.x, dialog.panel.y + dialog.panel.h - 124 * s, {.size = 15 * s, .maxWidth = column.width},
              secondaryText);

@@ -64,7 +64,8 @@ const RideRow* drawList(Ui::Impl& impl, const std::vector<RideRow>& rides, float
   const float width = std::min(1800 * s, impl.width - 2 * margin * s);
   const RideRow* clicked = nullptr;
   const std::string* month = nullptr;
-  const ScrollView list(impl, impl.state<TrainUi>().list, contentHeight(rides) * s, view, {.notch = 170});
+  const ScrollView list(impl, impl.state<TrainUi>().list, contentHeight(rides) * s, view,
+                        {.notch = 170, .wholePage = true});
   float y = list.top() + 6 * s;
   for (const RideRow& ride : rides) {
     if (!month || *month != ride.monthLabel) {

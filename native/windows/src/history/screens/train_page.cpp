@@ -187,7 +187,7 @@ Clicked drawList(Ui::Impl& impl, const Workouts& workouts, float top) {
   for (const Row& row : rows) height += row.height * s;
   Clicked clicked;
   const UiRect view{0, top - 6 * s, impl.width, impl.height - 20 * s - top + 6 * s};
-  ScrollView list(impl, impl.state<TrainUi>().list, height, view);
+  ScrollView list(impl, impl.state<TrainUi>().list, height, view, {.wholePage = true});
   float y = list.top() + 6 * s;
   for (const Row& row : rows) {
     const float cut = row.kind == Row::Heading ? 0 : gap;

@@ -161,7 +161,8 @@ void drawCalendarTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   } else {
     const float content = (weekPitch * static_cast<float>(log.calendarWeeks.size()) + 20) * s;
     const ScrollView list(impl, impl.state<TrainUi>().list, content,
-                          {0, top - 6 * s, impl.width - 16 * s, impl.height - top - 14 * s}, {.notch = 170});
+                          {0, top - 6 * s, impl.width - 16 * s, impl.height - top - 14 * s},
+                          {.notch = 170, .wholePage = true});
     UiRect card{margin * s, list.top() + 6 * s, impl.width - 2 * margin * s, weekHeight * s};
     for (const CalendarWeek& week : log.calendarWeeks) {
       list.shows(card) ? cards.draw(week, card) : cards.skip(week, card);

@@ -48,7 +48,11 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
     return y + 40 * s;
   }
   const ProfileForm known = profileForm(rider, frame.rider->settings, frame.imperial);
-  if (std::exchange(page.seen, known) != known) form = known;
+  if (std::exchange(page.seen, known) != known) {
+    // The account has what was typed: the answer alone was lost.
+    if (form == known && page.request.answer(impl).state == Outcome::Refused) page.request = {};
+    form = known;
+  }
   const Outcome& outcome = page.request.answer(impl);
   y -= 26 * s;  // the captions stand above the boxes
   FieldColumn name(impl, x, y, width, 98);

@@ -23,6 +23,12 @@ void replaceBy(Ui& ui, Sheet other) {
   ui.stackSheet(other);
 }
 
+// More comes onto the page for who has signed in, and would push the focus along.
+void leaveSignedIn(Ui& ui) {
+  ui.at(ui.page).focus = 0;
+  ui.closeSheets();
+}
+
 bool hasAccount(const UiFrame& frame) {
   return frame.rider != nullptr;
 }
@@ -30,7 +36,7 @@ bool hasAccount(const UiFrame& frame) {
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
   const Outcome& outcome = forms.request.answer(impl);
-  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  if (outcome.state == Outcome::Done) return leaveSignedIn(ui);
   const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
   const bool others = ui.hasSheet(Sheet::CreateAccount) && trainingLoaded(frame);
@@ -72,7 +78,7 @@ void markSample(Ui::Impl& impl, const UiFrame& frame) {
 void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
   const Outcome& outcome = forms.request.answer(impl);
-  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  if (outcome.state == Outcome::Done) return leaveSignedIn(ui);
   const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Create an account", 580, 620, {.titleSize = titleSize});
   const UiRect& area = dialog.content;

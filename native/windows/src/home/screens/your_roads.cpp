@@ -66,7 +66,7 @@ bool drawList(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   RowClick click = RowClick::None;
   std::size_t at = 0;
   {
-    const ScrollView list(impl, state.scroll, content, view, {.notch = 170});
+    const ScrollView list(impl, state.scroll, content, view, {.notch = 170, .wholePage = true});
     for (std::size_t i = 0; i < roads.size(); ++i) {
       const float y = list.top() + (10 + static_cast<float>(i) * rowPitch) * s;
       const RowClick here =

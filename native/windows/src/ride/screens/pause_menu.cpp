@@ -125,7 +125,7 @@ void endRideSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 void discardRideSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideSummary* summary = frame.rideSummary;
   const std::string body = summary ? pv::distanceText(shownNumber(summary->distance), frame.imperial, 2) +
-                                         " and " + pv::clockTextRounded(shownNumber(summary->movingTime)) +
+                                         " and " + pv::clockText(shownNumber(summary->movingTime)) +
                                          " will not be saved. This cannot be undone."
                                    : afterEnding(frame);
   // "Cancel" is the bright one and has the focus: a ride is thrown away on purpose only.

@@ -1,6 +1,7 @@
 #include "ride/screens/ride_complete.h"
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 
 #include "pv/base/format.h"
@@ -106,12 +107,13 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     drawRace(impl, *ride.race, {x, panel.y + 82 * s, w, 0}, frame.imperial);
     panel.y += raceHeight(*ride.race) * s;
     line("Since the finish  ·  " + pv::distanceText(shownNumber(ride.distance), frame.imperial, 2) + "  ·  " +
-             pv::clockTextRounded(shownNumber(ride.movingTime)),
+             pv::clockText(shownNumber(ride.movingTime)),
          panel.y + 82 * s, 17, 400, secondaryText);
     panel.y -= figuresHeight * s;
   } else {
     line(subtitle(ride, frame.imperial), panel.y + 82 * s, 19, 400, secondaryText);
-    drawFigures(impl, {ride.distance, ride.movingTime, ride.averagePower, ride.climbing},
+    // In whole seconds that have passed, as during the ride and in the log; a race's result is rounded.
+    drawFigures(impl, {ride.distance, std::floor(ride.movingTime), ride.averagePower, ride.climbing},
                 {x, panel.y + 132 * s, w, 96 * s}, frame.imperial);
   }
 

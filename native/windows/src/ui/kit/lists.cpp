@@ -58,7 +58,8 @@ ScrollView::ScrollView(Ui::Impl& impl, ScrollState& state, float contentHeight, 
   const float furthest = std::max(contentHeight - view.h, 0.0f);
   if (impl.hovers(view) && impl.pointerPressed && !state.jump)
     state.target = state.position;  // else it glides on under the click
-  if (impl.hovers(view)) state.target -= look.notch * impl.scale * impl.wheelNotches;
+  if (look.wholePage ? impl.interactive : impl.hovers(view))
+    state.target -= look.notch * impl.scale * impl.wheelNotches;
   state.target = std::clamp(state.target, 0.0f, furthest);
   const bool direct = std::exchange(state.jump, false) || !look.eased;
   state.position += (state.target - state.position) * (direct ? 1 : 0.35f);

@@ -34,6 +34,7 @@ struct ScrollLook {
   float notch = 110;  // units that a notch of the wheel moves
   bool eased = true;
   bool thumb = true;
+  bool wholePage = false;  // the page's one list: the wheel means it wherever the pointer rests
 };
 // While it lives, everything drawn is cut to the view and hits outside don't count. The focused widget is brought
 // into view when the focus moves by keys.
