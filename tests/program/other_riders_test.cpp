@@ -43,7 +43,8 @@ TEST(other_riders, nobodyJumpsWhenAnotherComesIntoSight) {
   }
 }
 
-// In a pause the user's legs went round below the menu, and friends who waited slid over the road.
+// In a pause the user's legs went round below the menu, and friends who waited slid over the road. Where others race on
+// meanwhile the coach, who waits for the user, pedalled on the spot.
 TEST(other_riders, whoStandsKeepsHisPlace) {
   pv::SceneData stage;
   stage.roadLine.positions = {{0, 0, 0}, {1000, 0, 0}};
@@ -54,22 +55,31 @@ TEST(other_riders, whoStandsKeepsHisPlace) {
   ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
   pvw::OtherRiders others;
   const pvw::PictureSwitches switches = pvw::pictureSwitches({});
-  const std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = 110}};
+  std::vector<pv::mp::Rider> riders = {
+      {.id = 1, .distance = 110},
+      {.kind = pv::mp::Rider::Kind::coach, .distance = 120, .speed = 8},
+      {.kind = pv::mp::Rider::Kind::simulated, .id = 1, .distance = 130, .speed = 9}};
   const pvw::DrawnCompany company = {riders, {}, nullptr, 0, nullptr};
   const pv::RideCamera camera;
   pv::Ride ride;
   ride.distanceM = 100;
   ride.speedMs = 8, ride.cadenceRpm = 85;
   ride.paused = true;
-  std::vector<pv::float4x4> before;
+  std::vector<pv::float4x4> before, coach;
+  const auto coachNow = [&] {
+    const auto joints = others.palettes.begin() + own.gpu.model->paletteSize;
+    return std::vector(joints, joints + own.gpu.model->paletteSize);
+  };
   float lateral = 0;
   for (int frame = 0; frame < 120; ++frame) {
     const pvw::DrawnRide drawn = {ride, camera, company, 1 / 60.0, 0, switches};
     own.step(stage, drawn);
     others.step(*own.gpu.model, stage, drawn);
-    if (frame == 0) before = own.palette, lateral = others.riders[0].lateral;
+    if (frame == 0) before = own.palette, coach = coachNow(), lateral = others.riders[0].lateral;
+    riders[2].distance += 0.15f;
   }
   EXPECT_TRUE(own.palette == before);
+  EXPECT_TRUE(coachNow() == coach);
   EXPECT_EQ(others.riders[0].lateral, lateral);
 }
 

@@ -74,7 +74,7 @@ class Wig {
   void addTail(const std::vector<LockPoint>& path, float waves) {
     for (int i = 0; i < 8; ++i) {
       const float angle = .785398f * static_cast<float>(i);
-      const float3 out = {std::cos(angle) * .8f, .3f * std::cos(angle), std::sin(angle)};
+      const float3 out = {-.35f * std::cos(angle), .9f * std::cos(angle), std::sin(angle)};
       std::vector<LockPoint> points;
       for (std::size_t k = 0; k < path.size(); ++k) {
         const float wave = 1 + .35f * waves * std::sin(static_cast<float>(k) * 2.1f);
@@ -112,10 +112,10 @@ class Wig {
 
 void writeHair(const std::string& folder) {
   const auto file = [&](const char* name) { return pv::joinPath(folder, std::string(name) + ".glb"); };
-  // It leaves the helmet low behind and falls on the back.
-  const std::vector<LockPoint> fall = {{{.133f, 1.737f, 0}, .012f}, {{.105f, 1.733f, 0}, .019f},
-                                       {{.077f, 1.703f, 0}, .023f}, {{.059f, 1.655f, 0}, .023f},
-                                       {{.045f, 1.605f, 0}, .019f}, {{.031f, 1.565f, 0}, .008f}};
+  // It leaves the helmet low behind and lies on the bent back.
+  const std::vector<LockPoint> fall = {{{.133f, 1.737f, 0}, .012f},  {{.100f, 1.727f, 0}, .019f},
+                                       {{.060f, 1.704f, 0}, .023f},  {{.010f, 1.686f, 0}, .023f},
+                                       {{-.045f, 1.665f, 0}, .019f}, {{-.100f, 1.635f, 0}, .008f}};
   Wig ponytail, longHair, bob, braid, cropped;
   ponytail.addTail(fall, 0);
   ponytail.write(file("ponytail"));

@@ -179,8 +179,9 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr}, user, riders, placements,
                       lodBias, heading);
   // A race may go on without the user: while he waits behind its finish for the next road, or pauses among others.
+  const bool waits = ride.paused || ride.hold;
   const bool stand =
-      (ride.paused || ride.hold) && std::ranges::none_of(riders, [&](const auto& rider) {
+      waits && std::ranges::none_of(riders, [&](const auto& rider) {
         return ridesWithUser(rider) && movingOf(rider, company, model).lastDistance != rider.distance;
       });
   spread(ride, company, model, stand ? 0 : dt);
@@ -210,7 +211,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
-    input.dt = ridesWithUser(rider) && stand ? 0 : dt;
+    input.dt = ridesWithUser(rider) && waits && ridden == 0 ? 0 : dt;
     input.ds = ridden < 0 || ridden > 5 ? 0 : ridden;  // a jump is no riding
     input.speed = rider.speed;
     input.cadence = effort.cadence;
