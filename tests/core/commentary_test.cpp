@@ -94,9 +94,9 @@ class Race {
   explicit Race(std::vector<pv::commentary::Climb> climbs = {}) {
     std::string lines;
     for (const char* topic :
-         {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo", "me-dropped",
+         {"start", "attack", "counter", "dig", "break-formed", "break-caught", "attack-climb", "me-dropped",
           "me-attack", "me-bridge", "me-caught", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack",
-          "r.attack", "climb-start", "r.climb-open"}) {
+          "r.attack", "climb-start", "r.climb-open", "bridge"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
@@ -222,10 +222,24 @@ TEST(commentary, theRidersOwnRace) {
   EXPECT_FALSE(race.engine().moves()[1].caught);
 }
 
+// "Trying to get across alone" was told of who had just lost the break.
+TEST(commentary, onlyWhoComesFromBehindBridges) {
+  const std::vector<double> dropped = {10, 6, 10, 10, 10, 10}, across = {10, 10, 14, 10, 10, 10};
+  for (const auto& speeds : {dropped, across}) {
+    Race race;
+    race.ride(70, together);
+    race.ride(40, {15, 15, 10, 10, 10, 10});
+    race.ride(30, speeds);
+    EXPECT_EQ(race.wasSaid("bridge"), speeds == across);
+  }
+}
+
 // "They go over the top together. Nobody dared." was told of climbs on which somebody had.
 TEST(commentary, aClimbIsToldAsItWas) {
+  const std::vector<pv::commentary::Climb> hill = {
+      {.name = "The hill", .category = "3", .startM = 0, .endM = 2000}};
   for (const int attacker : {-1, 0}) {
-    Race race({{.name = "The hill", .category = "3", .startM = 0, .endM = 2000}});
+    Race race(hill);
     race.ride(70, together);
     ASSERT_GE(race.said.size(), 2u);
     EXPECT_EQ(race.said[0], "start");
@@ -234,6 +248,14 @@ TEST(commentary, aClimbIsToldAsItWas) {
     race.ride(120, together);
     EXPECT_EQ(race.wasSaid("r.climb-open"), attacker < 0);
   }
+  // "Cy opened it up, and two are left in front", who had long been away.
+  Race race(hill);
+  race.ride(70, together);
+  race.ride(25, {15, 15, 10, 10, 10, 10});
+  race.ride(8, {10, 10, 15, 10, 10, 10}, 2);
+  race.ride(90, together);
+  EXPECT_TRUE(race.wasSaid("attack-climb"));
+  EXPECT_FALSE(race.wasSaid("r.climb-open"));
 }
 
 // Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.

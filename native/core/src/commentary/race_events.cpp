@@ -168,13 +168,14 @@ void Engine::breakIsOver() {
 
 // --- between the groups ---
 
-// Somebody alone between the break and the peloton.
+// Somebody alone between the break and the peloton. Who was in front before has only lost touch.
 void Engine::watchBridges() {
   int rider = -1;
   if (!anyFinished() && breakOn_) {
     for (int group = 1; group < now_.peloton && rider < 0; ++group) {
       const races::RaceGroup& record = now_.groups[static_cast<std::size_t>(group)];
-      if (record.riderCount == 1 && record.frontRider != me_ && !bridged_.contains(record.frontRider))
+      if (record.riderCount == 1 && record.frontRider != me_ && !bridged_.contains(record.frontRider) &&
+          effortOf(record.frontRider).breakM == 0)
         rider = record.frontRider;
     }
   }

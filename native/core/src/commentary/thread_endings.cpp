@@ -194,7 +194,8 @@ void Engine::followDropped(Thread& thread) {
 void Engine::followClimb(Thread& thread) {
   if (!now_.leaderM || *now_.leaderM < climbs_[static_cast<std::size_t>(thread.climb)].endM) return;
   if (thread.kind == "climb-open") {
-    if (thread.firstAttacker >= 0) return resolve(thread, "moved", riderWords(thread.firstAttacker));
+    if (now_.clusterOf(thread.firstAttacker) == 0)
+      return resolve(thread, "moved", riderWords(thread.firstAttacker));
     // Who tried in vain, or was away before the climb, isn't told: but somebody dared.
     const bool tried = lastAttackAt_ >= thread.startTime || !candidates_.empty() || now_.pelotonCluster > 0;
     if (!tried) return resolve(thread, "quiet");
