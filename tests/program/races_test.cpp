@@ -86,6 +86,11 @@ TEST(races, inATourItTellsWhoWouldLead) {
   EXPECT_EQ(behind.rows[1].yourJerseys, std::vector<std::string>{"kom"});
   pvw::RaceHud other(setup);
   EXPECT_EQ(rideFor(other, {400, 410, 420, 0}).footer, "Virtual GC  ·  you lead");
+  // So read the last of all, when the others were home.
+  race.update({.clock = 101, .positions = {{}, {}, {}, 710}, .riderM = 710, .lengthM = 5000}, nullptr, false);
+  pvw::HudRace last;
+  race.show(last);
+  EXPECT_EQ(last.footer, "");
 }
 
 TEST(races, tellPlaceAndGapAndWhereTheNextOneIs) {

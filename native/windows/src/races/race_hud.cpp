@@ -80,7 +80,9 @@ void RaceHud::writeGroups(const RaceMoment& moment) {
   const auto found = groupRiders(gaps_, moment.positions, rider(), setup_.jerseys, gcTimes);
   writeRows(found.groups,
             labelGroups(found.groups, pv::races::clusterRiders(moment.positions), displayNames_, gcTimes));
-  if (found.virtualGc) writeVirtualGc(*found.virtualGc);
+  // Who is home may still lead, and is in no group.
+  const bool allRide = std::ranges::all_of(moment.positions, [](const auto& at) { return at.has_value(); });
+  if (found.virtualGc && allRide) writeVirtualGc(*found.virtualGc);
   writePosition(found.groups);
 }
 
