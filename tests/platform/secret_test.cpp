@@ -33,4 +33,14 @@ TEST(secret, theKeyIsForThisUserAlone) {
   EXPECT_EQ(found.output, "600 32");
 }
 
+// The rider was signed out at each start from then on.
+TEST(secret, aCutKeyGivesWayToANewOne) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(platform::sealSecret("", "x"));
+  support::run("truncate -s 7 $(find " + home.path() + " -name secret.key)");
+  const std::optional<std::string> sealed = platform::sealSecret("token", "session");
+  ASSERT_TRUE(sealed);
+  EXPECT_EQ(platform::openSecret(*sealed, "session"), "token");
+}
+
 }  // namespace

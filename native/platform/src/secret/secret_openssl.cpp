@@ -36,6 +36,9 @@ bool readKey(const std::string& path, Key& key) {
 // Another process may make it at the same moment: the first one's stays, and it appears whole.
 bool makeKey(const std::string& path) {
   Key key;
+  // A cut one opens nothing any more, and nothing could be sealed for good.
+  if (const std::int64_t bytes = pv::fileSize(path); bytes >= 0 && bytes < std::ssize(key))
+    (void)pv::removeFile(path);
   randomBytes(key.data(), key.size());
   pv::makeParentDirs(path);
   const std::string draft = path + "." + std::to_string(getpid());
