@@ -15,14 +15,18 @@ float softShadow(Texture2D<float> map, float2 uv, float depth, float r) {
   return sum / 5;
 }
 
+// They fade while the sun goes down: gone all at once, meadows would flash up in one picture.
+float shadowsShown() { return smoothstep(0.03, 0.07, f.sunDir.y); }
+
 // x: how much sun arrives; y: 0 beyond the map's border, 1 well inside.
 float2 shadowAt(float3 world, float3 n) {
   if (f.shadow.z < 0.5) return 1;
   float4 p = mul(f.shadowVP, float4(world + 0.22 * n, 1));
   float2 uv = float2(p.x * 0.5 + 0.5, 0.5 - p.y * 0.5);
-  if (any(uv < 0.003) || any(uv > 0.997) || p.z >= 1) return float2(1, 0);
+  if (any(uv < 0.003) || any(uv > 0.997) || p.z >= 1) return float2(1, 1 - shadowsShown());
   float border = min(min(uv.x, 1 - uv.x), min(uv.y, 1 - uv.y));
-  return float2(softShadow(sm, uv, p.z - 0.00016, f.shadow.y * f.shadow.w), saturate(14 * border));
+  float2 seen = float2(softShadow(sm, uv, p.z - 0.00016, f.shadow.y * f.shadow.w), saturate(14 * border));
+  return lerp(1, seen, shadowsShown());
 }
 
 // Tubes are thinner than a pixel: read once in each, their shadows would fall apart into dashes that dance. Four readings
