@@ -539,7 +539,7 @@ TEST(bad_line, aListOfRoadsThatTakesLongIsWaitedFor) {
 TEST(bad_line, aRoadThatIsHereShowsItsProfileAtOnce) {
   const support::TemporaryHome home;
   support::StandIn server("");
-  server.queue(R"([{"for": "GET /worlds/six-gap-choestoe/", "delay": 20000, "times": 9}])");
+  server.queue(R"([{"for": "GET /worlds/", "delay": 20000, "times": 9}])");
   ProgramDriver program({"--base", server.url()});
   pvw::openWorldPage(program.app->worlds, program.app->ui, "six-gap-choestoe");
   EXPECT_TRUE(program.sees("Drag on the profile to start anywhere", 4)) << program.canvas->texts();

@@ -9,6 +9,7 @@
 #include "shortage.h"
 #include "standin/standin.h"
 #include "support.h"
+#include "toolbox/network.h"
 #include "worlds/store/store.h"
 
 namespace {
@@ -19,8 +20,9 @@ struct Listener : pvw::PrepareSink {
   void say(const std::string& line) override { lines.push_back(line); }
   void fail(const std::string& text) override { failure = text; }
   void explain(const std::string& text) override { sentence = text; }
+  void status(const std::string& text, double) override { told = text; }
   Lines lines;
-  std::string failure, sentence;
+  std::string failure, sentence, told;
 };
 
 // A short world in a folder of its own, ridden without a server.
@@ -125,6 +127,23 @@ TEST(prepare_world, saysWhatIsMissing) {
   EXPECT_FALSE(scene.prepare().stage);
   EXPECT_EQ(scene.listener.sentence, notHere) << scene.listener.failure;
   EXPECT_EQ(scene.listener.lines, Lines{"Checking made…"}) << "with its package it would count as here";
+}
+
+// "Checking…", read for more than a minute who had no connection, or whose server was down.
+TEST(prepare_world, whoWaitsReadsThatNobodyAnswers) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  pvw::Store store(server.url(), home.file("cache"));
+  store.pause = [](double) {};
+  pvw::PrepareInput input;
+  input.worldId = "made";
+  for (const pvw::Answered before : {pvw::Answered::yes, pvw::Answered::no}) {
+    pvw::noteNetwork(before);
+    server.queue(R"([{"drop": true}])");
+    Listener listener;
+    EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
+    EXPECT_EQ(listener.told, "No answer. Trying again…");
+  }
 }
 
 // "Try again later", read who had too little room for it: what had come was gone by then.

@@ -19,27 +19,20 @@ namespace {
 
 constexpr int mainPackage = 0, lowPlans = 1, layers = 2;
 
-std::function<void()> tellOfWaiting(PrepareSink& sink) {
-  return [&sink] { sink.status("No answer. Trying again…"); };
-}
-
 // Worlds without a published look are common: nothing to report.
 class QuietFiles : public pv::Files {
  public:
-  QuietFiles(Store& store, PrepareSink& sink, bool mayBeNewer)
-      : store_(store), sink_(sink), mayBeNewer_(mayBeNewer) {}
+  QuietFiles(Store& store, bool mayBeNewer) : store_(store), mayBeNewer_(mayBeNewer) {}
   std::optional<std::string> fetch(const std::string& serverPath, bool refresh) override {
     Store::Fetch how;
     how.refresh = refresh && mayBeNewer_;
     how.quiet = true;
-    how.waits = tellOfWaiting(sink_);
     return store_.fetchPackage(serverPath, how);
   }
   bool refuse(const std::string& serverPath) override { return store_.refuse(serverPath); }
 
  private:
   Store& store_;
-  PrepareSink& sink_;
   const bool mayBeNewer_;
 };
 
@@ -63,7 +56,10 @@ Store::Progress downloadProgress(PrepareSink& sink) {
 class Preparation {
  public:
   Preparation(Store& store, const PrepareInput& input, PrepareSink& sink)
-      : store_(store), input_(input), sink_(sink), id_(input.worldId) {}
+      : store_(store), input_(input), sink_(sink), id_(input.worldId) {
+    store_.waits = [&sink] { sink.status("No answer. Trying again…"); };
+  }
+  ~Preparation() { store_.waits = {}; }
 
   PreparedWorld run() {
     const double started = platform::nowSeconds();
@@ -116,7 +112,7 @@ class Preparation {
     const auto isOther = [&](const pv::Json& kept) { return kept && kept.dump() != world_.manifest.dump(); };
     // The ride takes its climbs from there, and who goes on from the start page has opened no page.
     if (input_.keepRoute || isOther(before))
-      QuietFiles(store_, sink_, true).fetch(pv::worldPath(id_, "route.json"), true);
+      QuietFiles(store_, true).fetch(pv::worldPath(id_, "route.json"), true);
     whole_ = readKept();  // only a version that can be ridden stays beside a newer one
     if (!isOther(whole_)) whole_ = {};
     return true;
@@ -155,7 +151,6 @@ class Preparation {
     how.sha256 = package.sha256;
     how.hasOther = bool(whole_);
     how.progress = downloadProgress(sink_);
-    how.waits = tellOfWaiting(sink_);
     std::string damage;
     // A damaged one leaves the cache: another is fetched, or the one that came with the program serves.
     for (int tries = 0; tries < 2; ++tries) {
@@ -188,7 +183,7 @@ class Preparation {
   }
 
   bool readLook() {
-    QuietFiles files(store_, sink_, newest_);
+    QuietFiles files(store_, newest_);
     look_ = pv::findLook(files, input_.looksFolder, id_, input_.fetchedLookSource);
     if (look_.document) return true;
     return fail("no look for '" + id_ + "': neither " + pv::worldPath(id_, "look.json") + " nor " +

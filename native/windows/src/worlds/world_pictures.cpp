@@ -94,13 +94,12 @@ void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgen
   if (const auto* stages = stagesOf(worlds, worldId))
     postOnce(worlds, key, urgency,
              [&store, worldId, list = *stages, tier] { return stageRoutesJob(store, worldId, list, tier); });
-  else
-    postOnce(worlds, key, urgency,
-             [&store, worldId, &events = worlds.events, isNew = !worlds.profile(worldId)] {
-               std::optional<WorldEvent> kept = isNew ? keptRoute(store, worldId) : std::nullopt;
-               if (kept) events.post(std::move(*kept));  // a slow line's newer one comes late
-               return routeJob(store, worldId);
-             });
+  else {
+    // Not on the loader: on a slow line that may be waiting for something else.
+    std::optional<WorldEvent> kept = worlds.profile(worldId) ? std::nullopt : keptRoute(store, worldId);
+    if (kept) worlds.events.post(std::move(*kept));
+    postOnce(worlds, key, urgency, [&store, worldId] { return routeJob(store, worldId); });
+  }
 }
 
 bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {
