@@ -194,7 +194,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   RoadRide ride;
   ride.nextStage(State::loaded);
   pvw::StageStream& stages = ride.app->stages;
-  const auto next = stages.next;
+  auto next = stages.next;
   next->stage = support::straightStage(400, 600);
   ride.app->rideState.laps = 1;  // of this road
   ride.pass(0.05);
@@ -206,6 +206,14 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   EXPECT_EQ(ride.app->road.world(), "there");
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3) << "one ride";
   EXPECT_EQ(ride.app->rideState.laps, 0);
+
+  // A long road's stages stayed in memory until the ride was over.
+  next.reset();
+  ASSERT_TRUE(stages.beside);
+  const std::weak_ptr<const pv::SceneData> left = stages.beside->stage;
+  ride.pass(15);
+  EXPECT_FALSE(stages.beside);
+  EXPECT_TRUE(support::within([&] { return left.expired(); }));
 }
 
 // Until the next road is there the picture showed the first metres of the old one.

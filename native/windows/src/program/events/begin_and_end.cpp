@@ -97,7 +97,9 @@ void followStages(App& app) {
     stages.load(world, whatWasBuilt(app, world), app.stores.stages());
   if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), app.stores.stages());
   if (stages.takeRideOn()) goOnRiding(app, NextRide::another);
-  if (stages.takeChange()) showStages(app);
+  if (!stages.takeChange()) return;
+  showStages(app);
+  stages.freeLeft();
 }
 
 void goOnRiding(App& app, NextRide ride) {
