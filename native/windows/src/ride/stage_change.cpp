@@ -47,7 +47,7 @@ void StageStream::letGo() {
   // The next stage is joined only then, and a short one is over soon.
   const double allM = std::min(mostM, stage_->roadLine.length() / 2.0);
   if (beside->ahead) {
-    if (stage_->reversed && ridden > turnedM) release();
+    if (stage_->reversed && ridden > std::min(turnedM, allM)) release();
     return;
   }
   if (ridden > rowsM && !std::exchange(beside->rowsReleased, true)) {
