@@ -142,8 +142,7 @@ TEST(other_riders, onALoopTheyRideOnBehindTheFinish) {
   }
 }
 
-// There and back on one road, which is a loop too: nobody came towards the user any more.
-TEST(other_riders, whoComesBackIsSeen) {
+pv::SceneData roadThereAndBack() {
   pv::SceneData stage;
   for (int m = 0; m <= 8000; m += 10)
     stage.roadLine.positions.push_back({static_cast<float>(std::min(m, 8000 - m)), 0, 0});
@@ -155,6 +154,12 @@ TEST(other_riders, whoComesBackIsSeen) {
                          .traversals = {{0, 1, 0, 4000, 0, 4000, true}, {0, -1, 4000, 0, 4000, 8000, false}},
                          .totalDistance = 8000,
                          .turnarounds = {4000}};
+  return stage;
+}
+
+// There and back on one road, which is a loop too: nobody came towards the user any more.
+TEST(other_riders, whoComesBackIsSeen) {
+  const pv::SceneData stage = roadThereAndBack();
   pv::RiderModel model;
   for (const float user : {1000.0f, 7000.0f, 7990.0f}) {
     const std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = 8010 - user, .speed = 8},
@@ -168,6 +173,29 @@ TEST(other_riders, whoComesBackIsSeen) {
     EXPECT_EQ(others.riders[0].id, 1);
     EXPECT_EQ(others.placements[0].poseLod, 0) << user;
   }
+}
+
+// Behind the turn they rode through the user, and so did the first ones of a race, who turned round on the finish.
+TEST(other_riders, whoComesBackRidesOnTheOtherSide) {
+  const pv::SceneData stage = roadThereAndBack();
+  pvw::OwnRider own;
+  const std::string assets = support::programFolder() + "/assets/";
+  own.gpu.model = pv::loadRiderModel(assets + "cyclist.glb");
+  ASSERT_TRUE(own.gpu.model && pv::loadRigMap(*own.gpu.model, assets + "rider-rig.json"));
+  const auto meets = [&](double userM, float riderM) {
+    pv::Ride ride;
+    ride.distanceM = userM;
+    pvw::OtherRiders others;
+    std::vector<pv::mp::Rider> riders = {{.id = 1, .distance = riderM, .speed = 9}};
+    for (int frame = 0; frame < 120; ++frame, riders[0].distance += 0.15f)
+      others.step(*own.gpu.model, stage,
+                  {ride, {}, {riders, {}, nullptr, 0, nullptr}, 1 / 60.0, 0, pvw::pictureSwitches({})});
+    return others.placements.at(0).world;
+  };
+  const pv::float4x4 onTheWay = meets(3900, 4080);  // 2 m before the user
+  EXPECT_NEAR(onTheWay[12], 3902, 3);
+  EXPECT_LT(onTheWay[14], -1.5f);
+  EXPECT_NEAR(meets(7980, 7992)[12], -10, 3);
 }
 
 // Ridden the other way, a loop has its riders beyond the line too.

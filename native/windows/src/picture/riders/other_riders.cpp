@@ -51,16 +51,28 @@ struct RoadPlace {
   float distance = 0;
 };
 
+// Whether one who rides at a and one at b come towards each other, on a road that is ridden both ways.
+bool meet(const pv::RouteLine& route, float a, float b) {
+  constexpr float sameRoad = 3;  // metres between the middles
+  const auto wayAt = [&route](float at) {
+    const float from = std::max(at - 5, 0.0f), to = std::min(at + 5, route.length());
+    return pv::levelDirection(route.pointAt(from), route.pointAt(to));
+  };
+  const pv::float3 way = wayAt(a), between = route.pointAt(b) - route.pointAt(a);
+  return pv::dot(way, wayAt(b)) < -0.5f && std::abs(between.x * way.z - between.z * way.x) < sameRoad;
+}
+
 // Metres of a loop, whose road goes on at its start; 0 for other roads.
 float lapOf(const pv::Ride& ride, const pv::RouteLine& route) {
-  return route.closes() && !ride.nextRoute && !ride.previousRoute ? route.length() : 0;
+  const bool closes = route.closes() && !ride.nextRoute && !ride.previousRoute;
+  return closes && !meet(route, 0, route.length()) ? route.length() : 0;
 }
 
 // Beyond a joint riders are on the next road, or on the one that was left.
-RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
+RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route, float lap) {
   constexpr float beside = 30;  // metres: who stands at an end is a little off it
   const float end = route.length(), at = rider.distance;
-  if (const float lap = lapOf(ride, route); lap > 0) return {&route, at - lap * std::floor(at / lap)};
+  if (lap > 0) return {&route, at - lap * std::floor(at / lap)};
   if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
   if (at < 0 && ride.previousRoute)
     return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
@@ -172,7 +184,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   const float user = static_cast<float>(ride.distanceM), lap = lapOf(ride, route);
   std::erase_if(riders, [&](const pv::mp::Rider& rider) {
     const bool stoppedBehindFinish = ridesWithUser(rider) && rider.distance > lap && rider.speed < 1;
-    return lap > 0 ? stoppedBehindFinish : !placeOf(rider, ride, route).road;
+    return lap > 0 ? stoppedBehindFinish : !placeOf(rider, ride, route, lap).road;
   });
   if (lap > 0)  // who has begun the next one is ahead
     for (pv::mp::Rider& rider : riders) rider.distance -= lap * std::round((rider.distance - user) / lap);
@@ -184,7 +196,16 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
       waits && std::ranges::none_of(riders, [&](const auto& rider) {
         return ridesWithUser(rider) && movingOf(rider, company, model).lastDistance != rider.distance;
       });
-  spread(ride, company, model, stand ? 0 : dt);
+  const double passed = stand ? 0 : dt;
+  for (pv::mp::Rider& rider : riders) {
+    constexpr float verge = 2.2f;  // metres from the road's middle
+    const auto [road, distance] = placeOf(rider, ride, route, lap);
+    const float wanted = road == &route && meet(route, distance, user) ? 1 : 0;
+    float& keepsRight = movingOf(rider, company, model).keepsRight;
+    keepsRight += (wanted - keepsRight) * static_cast<float>(1 - std::exp(-passed / 0.4));
+    rider.lateral += keepsRight * (verge - rider.lateral);
+  }
+  spread(ride, company, model, passed);
 
   const auto joints = static_cast<std::size_t>(model.paletteSize);
   palettes.resize(riders.size() * joints);
@@ -205,7 +226,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     }
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
-    const auto [road, distance] = placeOf(rider, ride, route);
+    const auto [road, distance] = placeOf(rider, ride, route, lap);
     input.distance = std::clamp(distance + moving.place.ahead, 0.0f, road->length());
     moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);

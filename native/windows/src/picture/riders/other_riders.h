@@ -42,6 +42,7 @@ class OtherRiders {
     double rolled = 0;        // of them; less while slow
     pv::mp::Neighbour place;  // in the bunch
     bool spread = false;      // it has one already
+    float keepsRight = 0;     // 1: he and the user come towards each other
     float lastDistance = 0;
     float grade = 0;  // smoothed, rise over run
     std::uint32_t seenInFrame = 0;
