@@ -217,4 +217,18 @@ TEST(training_log, aLongListDrawsOnlyWhatIsSeen) {
   EXPECT_TRUE(rider.canvas.placeOf("the first ride of all"));
 }
 
+// The list stood where it had been left, far below the ride that he came from.
+TEST(training_log, whoHasRiddenSeesHisNewRide) {
+  Screens screens(LogTab::Rides);
+  std::vector<RideRow>& rides = screens.history.log.rideRows;
+  rides.resize(100, RideRow(rides.front()));
+  rides.front().name = "the new ride";
+  support::UiDriver& rider = screens.driver;
+  rider.pointAt(700, 700);
+  for (int i = 0; i < 20; ++i) rider.ui.wheel(-5), rider.draw();
+  ASSERT_FALSE(rider.canvas.placeOf("the new ride"));
+  for (const Page page : {Page::Ride, Page::Home, Page::TrainingLog}) rider.ui.showPage(page), rider.draw();
+  EXPECT_TRUE(rider.canvas.placeOf("the new ride"));
+}
+
 }  // namespace

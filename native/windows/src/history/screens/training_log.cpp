@@ -22,6 +22,11 @@ void refreshAccount(Ui& ui, std::string_view) {
   ui.post(Action::RefreshAccount);
 }
 
+// Who comes back from a ride finds it at the top of the list.
+void beginAtTopAfterRide(Ui& ui, Ui::Impl& impl, UiFrame&) {
+  if (ui.page == Page::Ride) impl.state<TrainUi>().list = {.jump = true};
+}
+
 }  // namespace
 
 const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
@@ -52,7 +57,8 @@ ScreenFamily trainingLogScreens() {
                      {.number = Sheet::ImportHistory,
                       .draw = drawImportHistory,
                       .shownWhen = trainingLoaded,
-                      .leave = leaveImportHistory}}};
+                      .leave = leaveImportHistory}},
+          .steps = {beginAtTopAfterRide}};
 }
 
 }  // namespace pvw
