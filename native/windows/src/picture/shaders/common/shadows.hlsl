@@ -16,7 +16,7 @@ float softShadow(Texture2D<float> map, float2 uv, float depth, float r) {
 }
 
 // They fade while the sun goes down: gone all at once, meadows would flash up in one picture.
-float shadowsShown() { return smoothstep(0.03, 0.07, f.sunDir.y); }
+float shadowsShown() { return smoothstep(0.04, 0.08, f.sunDir.y); }
 
 // x: how much sun arrives; y: 0 beyond the map's border, 1 well inside.
 float2 shadowAt(float3 world, float3 n) {
@@ -63,7 +63,7 @@ float riderShadow(float3 world) {
     }
     k++;
   } while (k < 4 && f.riderVP[k][3][3] > 0.5);
-  return visible;
+  return lerp(1, visible, shadowsShown());
 }
 
 // How much light gets to the ground below riders: without their dark spot they float wherever no sun reaches them.
