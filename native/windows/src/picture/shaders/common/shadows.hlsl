@@ -16,7 +16,7 @@ float softShadow(Texture2D<float> map, float2 uv, float depth, float r) {
 }
 
 // They fade while the sun goes down: gone all at once, meadows would flash up in one picture.
-float shadowsShown() { return smoothstep(0.03, 0.07, f.sunDir.y); }
+float shadowsShown() { return smoothstep(0.04, 0.08, f.sunDir.y); }
 
 // x: how much sun arrives; y: 0 beyond the map's border, 1 well inside.
 float2 shadowAt(float3 world, float3 n) {
@@ -63,7 +63,7 @@ float riderShadow(float3 world) {
     }
     k++;
   } while (k < 4 && f.riderVP[k][3][3] > 0.5);
-  return visible;
+  return lerp(1, visible, shadowsShown());
 }
 
 // How much light gets to the ground below riders: without their dark spot they float wherever no sun reaches them.
@@ -83,13 +83,19 @@ float riderContact(float3 world) {
 }
 
 // A low sun shines between trunks and crowns for a long way: beams lie across a road in the woods. They are as wide as
-// gaps between trees, seen from the sun.
+// gaps between trees, seen from the sun. They turn with it in steps of which one fades into the next: turned bit by bit
+// about a point that is far away, they would race over the road.
 float lowBeams(float3 world) {
   float golden = PLAIN ? 0 : goldenHour();
   if (golden <= 0) return 0;
-  float2 side = normalize(f.sunDir.xz + 1e-5);
-  float3 p = world + float3(f.origin.x, 0, f.origin.z);
-  float2 at = float2(dot(p.xz, float2(-side.y, side.x)), p.y - dot(p.xz, side) * f.sunDir.y);
-  float gaps = 0.6 * eN(at * float2(0.21, 0.33)) + 0.4 * eN(at * float2(0.8, 1.1) + 7);
-  return 0.9 * golden * smoothstep(0.47, 0.56, gaps);
+  float steps = atan2(f.sunDir.z, f.sunDir.x) * (32 / M_PI_F), beams = 0;
+  float2 p = patternAt(world.xz);
+  for (int k = 0; k < 2; k++) {
+    float2 side;
+    sincos((floor(steps) + k) * (M_PI_F / 32), side.y, side.x);
+    float2 at = float2(dot(p, float2(-side.y, side.x)), world.y - 0.15 * dot(p, side));
+    float gaps = 0.6 * eN(at * float2(0.21, 0.33)) + 0.4 * eN(at * float2(0.8, 1.1) + 7);
+    beams += abs(1 - k - frac(steps)) * smoothstep(0.47, 0.56, gaps);
+  }
+  return 0.9 * golden * beams;
 }
