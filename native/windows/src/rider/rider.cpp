@@ -81,13 +81,9 @@ void Rider::followSession() {
   readProfile();
 }
 
+// Nobody waits for the answer: the next update sees that he is gone.
 void Rider::signOut() {
-  changeSession(
-      [](AccountClient& account) {
-        account.signOut();
-        return std::string();
-      },
-      "", [](const Outcome&) {});
+  if (worker_) worker_->post([account = account_.get()] { account->signOut(); });
 }
 
 void Rider::readProfile() {
