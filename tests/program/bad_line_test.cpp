@@ -105,12 +105,23 @@ TEST(bad_line, whoSignsOutNeedsNoAnswer) {
   const support::TemporaryHome home;
   support::StandIn server("");
   signAdaUp(server);
+  server.queue(
+      R"([{"for": "GET /api/me", "delay": 1000}, {"for": "POST /api/auth/sign-out", "delay": 2000}])");
   ProgramDriver program({"--base", server.url()});
-  ASSERT_TRUE(program.app->rider.signedIn());
-  server.queue(R"([{"for": "POST /api/auth/sign-out", "delay": 4000}])");
+  const auto isAsked = [&](const std::string& path) {
+    return program.until([&] {
+      return std::ranges::any_of(server.log(), [&](const pv::Json& request) {
+        return pv::jsonStringOr(request["target"], "") == path;
+      });
+    });
+  };
+  ASSERT_TRUE(isAsked("/api/me"));
   program.app->ui.post(pvw::Action::SignOut);
-  EXPECT_TRUE(program.until([&] { return !program.app->rider.signedIn(); }, 2));
+  program.turn();
   EXPECT_FALSE(pvw::makeHttpAccount({server.url(), platform::dataFolder()})->isSignedIn());
+  ASSERT_TRUE(isAsked("/api/auth/sign-out"));
+  program.turn();
+  EXPECT_FALSE(program.app->rider.signedIn());
 }
 
 // The rides of who was there went into the account of who had tried to sign in.

@@ -132,6 +132,11 @@ void HttpAccount::clearSession() {
   saveSession();
 }
 
+void HttpAccount::forgetStored() {
+  const std::lock_guard lock(sessionMutex_);
+  (void)writeSessionFile(sessionPath_, base_, {});
+}
+
 void HttpAccount::endSession() {
   const std::lock_guard lock(sessionMutex_);
   const std::optional<AccountUser> user = session_.user;
@@ -206,10 +211,7 @@ bool HttpAccount::signUp(const std::string& email, const std::string& password, 
 }
 
 void HttpAccount::signOut() {
-  if (isSignedIn()) {
-    (void)writeSessionFile(sessionPath_, base_, {});  // the program may end before there is an answer
-    requestJson("POST", signOutPath, pv::Json::object());
-  }
+  if (isSignedIn()) requestJson("POST", signOutPath, pv::Json::object());
   clearSession();
 }
 

@@ -81,8 +81,10 @@ void Rider::followSession() {
   readProfile();
 }
 
-// Nobody waits for the answer: the next update sees that he is gone.
+// Behind what is still being sent for him, and the program may end before. Nobody waits for the answer: the next update
+// sees that he is gone.
 void Rider::signOut() {
+  account_->forgetStored();
   if (worker_) worker_->post([account = account_.get()] { account->signOut(); });
 }
 
