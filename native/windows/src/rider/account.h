@@ -62,6 +62,8 @@ class AccountClient {
     return {};
   }  // the same for the rooms' server, with every cookie
 
+  virtual void forgetStored() {}  // the next start finds nobody signed in, whatever is still on its way
+
   // --- signing in; what fails says why in error ---
   virtual bool getSession() { return false; }  // renews the session; false when nobody is signed in
   virtual bool signIn(const std::string& email, const std::string& password, AccountError& error);

@@ -12,6 +12,7 @@ namespace {
 
 constexpr platform::HttpTimeouts timeouts = {20000, 20000, 20000};
 constexpr std::size_t longestAnswer = 8 << 20;
+constexpr const char* signOutPath = "/api/auth/sign-out";
 
 std::string withoutSlashes(std::string text) {
   while (text.ends_with('/')) text.pop_back();
@@ -61,6 +62,7 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   if (content.type) request.headers.push_back({"Content-Type", content.type});
   if (std::string cookies = cookieHeader(); !cookies.empty())
     request.headers.push_back({"Cookie", std::move(cookies)});
+  if (path == signOutPath) clearSession();                        // whenever the answer comes
   const bool changesRider = path.starts_with("/api/auth/sign-");  // the body says whose session it is
   request.onHead = [&](const platform::HttpHead& head) {
     if (!changesRider) takeCookies(head);
@@ -128,6 +130,11 @@ void HttpAccount::clearSession() {
   const std::lock_guard lock(sessionMutex_);
   session_.clear();
   saveSession();
+}
+
+void HttpAccount::forgetStored() {
+  const std::lock_guard lock(sessionMutex_);
+  (void)writeSessionFile(sessionPath_, base_, {});
 }
 
 void HttpAccount::endSession() {
@@ -204,10 +211,7 @@ bool HttpAccount::signUp(const std::string& email, const std::string& password, 
 }
 
 void HttpAccount::signOut() {
-  if (isSignedIn()) {
-    (void)writeSessionFile(sessionPath_, base_, {});  // the program may end before there is an answer
-    requestJson("POST", "/api/auth/sign-out", pv::Json::object());
-  }
+  if (isSignedIn()) requestJson("POST", signOutPath, pv::Json::object());
   clearSession();
 }
 

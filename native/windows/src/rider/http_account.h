@@ -26,6 +26,7 @@ class HttpAccount : public AccountClient {
   std::optional<AccountUser> currentUser() const override;
   std::string sessionToken() const override;
   std::string cookieHeader() const override;
+  void forgetStored() override;
 
   bool getSession() override;
   bool signIn(const std::string& email, const std::string& password, AccountError& error) override;

@@ -81,13 +81,11 @@ void Rider::followSession() {
   readProfile();
 }
 
+// Behind what is still being sent for him, and the program may end before. Nobody waits for the answer: the next update
+// sees that he is gone.
 void Rider::signOut() {
-  changeSession(
-      [](AccountClient& account) {
-        account.signOut();
-        return std::string();
-      },
-      "", [](const Outcome&) {});
+  account_->forgetStored();
+  if (worker_) worker_->post([account = account_.get()] { account->signOut(); });
 }
 
 void Rider::readProfile() {
