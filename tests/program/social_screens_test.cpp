@@ -225,3 +225,16 @@ TEST(social_screens, aLeaderWhoIsNotTheOwnerRemovesMembersOnly) {
   EXPECT_FALSE(scene.canvas.shows("Remove") || scene.canvas.shows("Make member") ||
                scene.canvas.shows("Delete this group"));
 }
+
+// "You can join again whenever you like", read who had left it already, though the answer to that was lost.
+TEST(social_screens, aClosedGroupThatWasLeftDoesNotBecomeAnOpenOne) {
+  Scene scene(Page::Group);
+  pv::social::GroupSummary& group = scene.hub.state.open.group;
+  group.role = "member", group.admin = group.owner = false;
+  scene.draw();
+  scene.click("Leave group");
+  scene.hub.state.open = {};  // as for everybody who isn't in it
+  scene.draw();
+  EXPECT_TRUE(scene.canvas.shows(
+      "You will need a new invitation to come back. What you shared here is withdrawn from it."));
+}

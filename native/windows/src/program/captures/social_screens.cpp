@@ -83,7 +83,7 @@ bool showNewRide(CaptureRun& run, App& app) {
   return shown;
 }
 void leave(Ui& ui) {
-  openConfirmation(ui, ConfirmKind::Leave, "g-sample-1", "Thursday chain gang");
+  openConfirmation(ui, ConfirmKind::LeavePrivate, "g-sample-1", "Thursday chain gang");
 }
 
 const ReportTarget samplePost{"post", "p-sample-2", "Announcement by Tavi", "Tavi"};

@@ -98,6 +98,9 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   };
   constexpr Row rows[] = {
       {"Leave ", "?", "You can join again whenever you like.", "Leave group", Action::LeaveGroup},
+      {"Leave ", "?",
+       "You will need a new invitation to come back. What you shared here is withdrawn from it.",
+       "Leave group", Action::LeaveGroup},
       {"Delete ", " for everyone?",
        "Its announcements, rides and invitations go with it. Roads and workouts members shared stay with "
        "their authors.",
@@ -111,13 +114,9 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const GroupForms& forms = impl.state<GroupForms>();
   const SocialState& state = communityOf(frame);
   const Row& row = rows[static_cast<std::size_t>(forms.confirmKind)];
-  const bool needsInvitation = forms.confirmKind == ConfirmKind::Leave && state.open.group.isPrivate;
   const Dialog dialog = dialogFrame(impl, row.before + forms.confirmName + row.after, 600, 320);
-  impl.paragraph(
-      needsInvitation
-          ? "You will need a new invitation to come back. What you shared here is withdrawn from it."
-          : row.body,
-      dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
+  impl.paragraph(row.body, dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s,
+                 faded(ink, 0.8f));
   if (socialFooter(ui, impl, dialog.panel, state, {row.button, "Working…", ButtonStyle::Secondary}))
     askAndClose(ui, {.kind = row.action, .text = forms.confirmId});
 }

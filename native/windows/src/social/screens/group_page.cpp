@@ -71,7 +71,8 @@ float drawHeaderButtons(PageColumn& column, const SocialState& state) {
     return left;
   }
   if (button("Leave group", 210, ButtonStyle::Secondary))
-    openConfirmation(ui, ConfirmKind::Leave, group.id, group.name);
+    openConfirmation(ui, group.isPrivate ? ConfirmKind::LeavePrivate : ConfirmKind::Leave, group.id,
+                     group.name);
   if (button("Send feedback", 190, ButtonStyle::Secondary)) openGroupFeedback(ui);
   return left;
 }

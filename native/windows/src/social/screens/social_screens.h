@@ -22,7 +22,7 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawGuidelines(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
 // What LeaveGroup asks about.
-enum class ConfirmKind { Leave, DeleteGroup, RemoveMember };
+enum class ConfirmKind { Leave, LeavePrivate, DeleteGroup, RemoveMember };
 void openConfirmation(Ui& ui, ConfirmKind kind, std::string id, std::string name);
 void openGroupFeedback(Ui& ui);
 void openGroupTools(Ui& ui);
