@@ -555,6 +555,9 @@ TEST(bad_line, aRoadThatIsHereShowsItsProfileAtOnce) {
   ProgramDriver program({"--base", server.url()});
   pvw::openWorldPage(program.app->worlds, program.app->ui, "six-gap-choestoe");
   EXPECT_TRUE(program.sees("Drag on the profile to start anywhere", 4)) << program.canvas->texts();
+  pvw::KnownRoads& roads = program.app->knownRoads;
+  roads.add("long", "Up the valley", {"marl-valley-1", "marl-valley-2"});
+  EXPECT_TRUE(program.until([&] { return roads.road("long").profile; }, 4));
 }
 
 // "No profile for this road", said its page until it was opened anew.

@@ -54,13 +54,17 @@ WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::
   return event;
 }
 
-std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId) {
-  const auto path = store.localCopy(pv::worldPath(worldId, "route.json"));
-  if (!path) return std::nullopt;
+std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId,
+                                    const std::vector<std::string>* stages) {
   WorldEvent event;
   event.kind = WorldEvent::Kind::route;
   event.worldId = worldId;
-  event.document = pv::readJsonFile(*path);
+  for (const std::string& world : stages ? *stages : std::vector{worldId}) {
+    const auto path = store.localCopy(pv::worldPath(world, "route.json"));
+    if (!path) return std::nullopt;
+    event.document = pv::readJsonFile(*path);
+    if (stages) event.stageDocuments.push_back(event.document);
+  }
   return event;
 }
 

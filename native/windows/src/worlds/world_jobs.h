@@ -22,7 +22,8 @@ std::optional<WorldEvent> localPictureJob(const std::string& worldId, const std:
 
 // Whether the world rides without the network. stages: of a world that has some, else null; all must be here.
 WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::vector<std::string>* stages);
-std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId);  // without a request
+std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId,
+                                    const std::vector<std::string>* stages);  // without a request
 WorldEvent routeJob(Store& store, const std::string& worldId);
 WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::vector<std::string>& stages,
                           pv::DetailTier tier);

@@ -91,15 +91,15 @@ void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgen
   if (worlds.profile(worldId)) urgency = Urgency::whenIdle;  // the page shows one already
   Store& store = *worlds.store;
   const pv::DetailTier tier = worlds.lowTier ? pv::DetailTier::low : pv::DetailTier::high;
-  if (const auto* stages = stagesOf(worlds, worldId))
+  const auto* stages = stagesOf(worlds, worldId);
+  // Not on the loader: on a slow line that may be waiting for something else.
+  std::optional<WorldEvent> kept = worlds.profile(worldId) ? std::nullopt : keptRoute(store, worldId, stages);
+  if (kept) worlds.events.post(std::move(*kept));
+  if (stages)
     postOnce(worlds, key, urgency,
              [&store, worldId, list = *stages, tier] { return stageRoutesJob(store, worldId, list, tier); });
-  else {
-    // Not on the loader: on a slow line that may be waiting for something else.
-    std::optional<WorldEvent> kept = worlds.profile(worldId) ? std::nullopt : keptRoute(store, worldId);
-    if (kept) worlds.events.post(std::move(*kept));
+  else
     postOnce(worlds, key, urgency, [&store, worldId] { return routeJob(store, worldId); });
-  }
 }
 
 bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {

@@ -172,7 +172,7 @@ void drawGroupTools(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.fillRoundRect({panel.x, 0, 1, panel.h}, 0, faded(ink, 0.1f));
   {
     const UiRect view{panel.x, headerHeight * s, panel.w, panel.h - headerHeight * s};
-    const ScrollView list(impl, tools.scroll, tools.contentHeight, view, {.notch = 150});
+    const ScrollView list(impl, tools.scroll, tools.contentHeight, view, {.notch = 150, .wholePage = true});
     Column column{ui, impl, state, panel.x + 32 * s, list.top() + 8 * s, panel.w - 64 * s};
     if (!state.message.empty()) {
       column.text(state.message, 16, accent);

@@ -76,7 +76,7 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
   const float top = panel.y + 112 * s;
   {
     const ScrollView list(impl, impl.state<CreationsSheet>().scroll, height * s,
-                          {x, top, width, buttons - 110 * s - top});
+                          {x, top, width, buttons - 110 * s - top}, {.wholePage = true});
     float y = list.top();
     if (loading) {
       impl.label("Loading…", x, y, {.size = 17 * s}, faded(ink, 0.6f));
