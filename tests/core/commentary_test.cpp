@@ -165,9 +165,25 @@ TEST(commentary, aBreakNeedsTimeAndAGap) {
   race.ride(40, {15, 15, 10, 10, 10, 10});
   EXPECT_TRUE(race.wasSaid("break-formed"));
   EXPECT_FALSE(race.wasSaid("break-caught"));
-  race.ride(40, {5, 5, 10, 10, 10, 10});
+  race.ride(36, {5, 5, 10, 10, 10, 10});
+  race.ride(60, together);
+  EXPECT_FALSE(race.wasSaid("break-caught")) << "it rode on, 22 m before the others";
+  race.ride(4, {5, 5, 10, 10, 10, 10});
   race.ride(20, together);
   EXPECT_TRUE(race.wasSaid("break-caught"));
+}
+
+// "Jumped, looked around, and sat up again" was told of who was riding away.
+TEST(commentary, whoGetsAwayHasNotSatUp) {
+  const std::vector<double> slowly = {11.6, 10, 10, 10, 10, 10}, inCompany = {15, 15, 10, 10, 10, 10};
+  for (const auto& speeds : {slowly, inCompany}) {
+    Race race;
+    race.ride(70, together);
+    race.ride(25, speeds, 0);
+    race.ride(20, together);
+    EXPECT_FALSE(race.wasSaid("dig"));
+    EXPECT_EQ(race.wasSaid("attack"), speeds == slowly);
+  }
 }
 
 // "A dig, quickly closed" was told of who had been alone in front for minutes.

@@ -196,6 +196,7 @@ TEST(other_riders, whoComesBackRidesOnTheOtherSide) {
   EXPECT_NEAR(onTheWay[12], 3902, 3);
   EXPECT_LT(onTheWay[14], -1.5f);
   EXPECT_NEAR(meets(7980, 7992)[12], -10, 3);
+  EXPECT_NEAR(meets(20, 8030)[12], 48, 3);  // the user has finished too, and both ride out again
 }
 
 // Ridden the other way, a loop has its riders beyond the line too.

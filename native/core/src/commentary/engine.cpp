@@ -150,6 +150,30 @@ double Engine::leadOver(const Riders& others, int rider) const {
   return nearest ? tracker_.gapAt(*nearest) - tracker_.gapAt(*at) : 0;
 }
 
+Engine::Riders Engine::fileOf(int rider) const {
+  constexpr double roomM = 10;
+  Riders file;
+  for (const int other : now_.clusters[static_cast<std::size_t>(now_.clusterOf(rider))]) {
+    if (!file.empty() && *now_.positionOf(file.back()) - *now_.positionOf(other) > roomM) {
+      if (contains(file, rider)) break;
+      file.clear();
+    }
+    file.push_back(other);
+  }
+  return file;
+}
+
+bool Engine::isBack(int rider, const Riders& leftBehind) const {
+  if (leftBehind.empty() || !now_.positionOf(rider)) return false;
+  const Riders file = fileOf(rider);
+  const auto back = std::ranges::count_if(leftBehind, [&](int other) { return contains(file, other); });
+  return 2 * back >= std::ssize(leftBehind);
+}
+
+bool Engine::ridesApart(int rider) const {
+  return 2 * fileOf(rider).size() < now_.clusters[static_cast<std::size_t>(now_.clusterOf(rider))].size();
+}
+
 std::vector<Utterance> Engine::update(double now, const races::Positions& positions, const States& states,
                                       const Watts& watts, const FinishTimes& finishTimes, int peopleHome) {
   winner_ = -1;

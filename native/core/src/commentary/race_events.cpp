@@ -71,8 +71,10 @@ void Engine::judgeAttacks() {
   constexpr double enoughLead = 3, longest = 15, apart = 25, digsApart = 180;
   std::erase_if(candidates_, [&](const Candidate& candidate) {
     const bool onRoad = now_.positionOf(candidate.rider).has_value();
-    if (!onRoad || now_.time - candidate.since > longest) {
-      if (onRoad && now_.time - lastAttackAt_ >= apart && now_.time - lastDigAt_ >= digsApart) {
+    const bool tries = now_.modeOf(candidate.rider) == BotMode::attack;
+    if (!onRoad || (now_.time - candidate.since > longest && !tries)) {
+      if (isBack(candidate.rider, candidate.mates) && now_.time - lastAttackAt_ >= apart &&
+          now_.time - lastDigAt_ >= digsApart) {
         lastAttackAt_ = lastDigAt_ = now_.time;
         fire("dig", riderWords(candidate.rider),
              {{"withMe", candidate.withMe}, {"riderAttacks", double(effortOf(candidate.rider).attacks)}});
@@ -116,9 +118,19 @@ void Engine::watchBreak() {
     } else if (now_.time - breakSince_ >= 20 && now_.groups[1].gapFrontS >= 10) {
       breakForms(*now_.breakaway);
     }
+  } else if (breakHoldsOff()) {
+    noBreakS_ = 0;
   } else if (++noBreakS_ >= secondsWithout && breakSince_ >= 0) {
     breakIsOver();
   }
+}
+
+bool Engine::breakHoldsOff() const {
+  if (!breakOn_ || now_.clusters.empty()) return false;
+  const Riders& front = now_.clusters.front();
+  const auto first =
+      std::ranges::find_if(front, [&](int rider) { return contains(breakAtFormation_, rider); });
+  return first != front.end() && ridesApart(*first);
 }
 
 void Engine::breakLasts() {

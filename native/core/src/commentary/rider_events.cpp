@@ -44,9 +44,9 @@ void Engine::watchRider() {
     behindS_ = 0;
   }
   watchCaughtAndBridged(mine);
-  const Riders& cluster = now_.clusters[static_cast<std::size_t>(mine)];
-  if (aheadS_ == 0 && behindS_ == 0 && cluster.size() >= 3) {
-    companions_ = cluster;
+  const Riders file = fileOf(me_);
+  if (aheadS_ == 0 && behindS_ == 0 && file.size() >= 3) {
+    companions_ = file;
     std::erase(companions_, me_);
   }
 }
@@ -68,7 +68,7 @@ void Engine::countApart(int myCluster) {
 
 void Engine::watchCaughtAndBridged(int myCluster) {
   const Riders& cluster = now_.clusters[static_cast<std::size_t>(myCluster)];
-  const auto caughtBy = [&](int rider) { return contains(cluster, rider); };
+  const auto caughtBy = [file = fileOf(me_)](int rider) { return contains(file, rider); };
   // Who is joined in the break isn't caught. Who falls out of it is, long before the others.
   const bool away = now_.breakaway && contains(*now_.breakaway, me_);
   const bool fellBack =

@@ -104,22 +104,15 @@ void Engine::followToTheLine(Thread& thread) {
 
 void Engine::followAttack(Thread& thread) {
   const double lasted = now_.time - thread.startTime;
-  const int cluster = now_.clusterOf(thread.subject);
-  if (cluster < 0) {
+  if (!now_.positionOf(thread.subject)) {
     thread.closed = true;
     return;
   }
   thread.maxLeadS = std::max(thread.maxLeadS, leadOver(thread.leftBehind, thread.subject));
   if (breakOn_ && contains(breakAtFormation_, thread.subject) && lasted >= 20)
     return resolve(thread, "clear");
-  if (!thread.leftBehind.empty() && lasted >= 8) {
-    const Riders& riders = now_.clusters[static_cast<std::size_t>(cluster)];
-    const long back = std::count_if(thread.leftBehind.begin(), thread.leftBehind.end(),
-                                    [&](int rider) { return contains(riders, rider); });
-    if (back >= std::min<long>(2, static_cast<long>(thread.leftBehind.size()))) {
-      return resolve(thread, "caught", lasted >= 15 ? Words{{"lasted", durationText(lasted)}} : Words{});
-    }
-  }
+  if (lasted >= 8 && isBack(thread.subject, thread.leftBehind))
+    return resolve(thread, "caught", lasted >= 15 ? Words{{"lasted", durationText(lasted)}} : Words{});
   if (lasted > 600) thread.closed = true;
 }
 
@@ -167,7 +160,7 @@ void Engine::followBridge(Thread& thread) {
     thread.closed = true;
   } else if (cluster == 0) {
     resolve(thread, "made", words);
-  } else if (now_.pelotonCluster >= 0 && cluster >= now_.pelotonCluster) {
+  } else if (now_.pelotonCluster >= 0 && cluster >= now_.pelotonCluster && !ridesApart(thread.subject)) {
     resolve(thread, "failed", words);
   } else if (since > 300) {
     thread.closed = true;

@@ -186,6 +186,10 @@ class Engine {
   const RiderInfo* infoOf(int rider) const;
   std::string nameOf(int rider) const;
   double leadOver(const Riders& others, int rider) const;  // over the nearest of them behind; 0: none
+  // Who rides with him on the next wheels. 20 m still count as one group, but on a climb they take minutes to close.
+  Riders fileOf(int rider) const;
+  bool isBack(int rider, const Riders& leftBehind) const;  // with most of them
+  bool ridesApart(int rider) const;                        // from most of his group
 
   // race_words.cpp: of the whole race
   Facts raceFacts() const;
@@ -213,6 +217,7 @@ class Engine {
   void breakLasts();
   void breakForms(const Riders& riders);
   void breakIsOver();
+  bool breakHoldsOff() const;
   void watchBridges();
   void watchFavourites();
 

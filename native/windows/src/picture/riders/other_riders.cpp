@@ -51,28 +51,31 @@ struct RoadPlace {
   float distance = 0;
 };
 
-// Whether one who rides at a and one at b come towards each other, on a road that is ridden both ways.
-bool meet(const pv::RouteLine& route, float a, float b) {
+// Whether one who rides at a comes towards the user, on a road that is ridden both ways. It may bend between them.
+bool meets(const pv::RouteLine& route, float a, float user) {
   constexpr float sameRoad = 3;  // metres between the middles
   const auto wayAt = [&route](float at) {
     const float from = std::max(at - 5, 0.0f), to = std::min(at + 5, route.length());
     return pv::levelDirection(route.pointAt(from), route.pointAt(to));
   };
-  const pv::float3 way = wayAt(a), between = route.pointAt(b) - route.pointAt(a);
-  return pv::dot(way, wayAt(b)) < -0.5f && std::abs(between.x * way.z - between.z * way.x) < sameRoad;
+  const float ahead = pv::dot(wayAt(user), route.pointAt(a) - route.pointAt(user));
+  const float there = std::clamp(user + ahead, 0.0f, route.length());
+  const pv::float3 way = wayAt(a), between = route.pointAt(there) - route.pointAt(a);
+  return pv::dot(way, wayAt(there)) < -0.8f && std::abs(between.x * way.z - between.z * way.x) < sameRoad;
 }
 
 // Metres of a loop, whose road goes on at its start; 0 for other roads.
 float lapOf(const pv::Ride& ride, const pv::RouteLine& route) {
-  const bool closes = route.closes() && !ride.nextRoute && !ride.previousRoute;
-  return closes && !meet(route, 0, route.length()) ? route.length() : 0;
+  return route.closes() && !ride.nextRoute && !ride.previousRoute ? route.length() : 0;
 }
 
 // Beyond a joint riders are on the next road, or on the one that was left.
-RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route, float lap) {
+RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
   constexpr float beside = 30;  // metres: who stands at an end is a little off it
   const float end = route.length(), at = rider.distance;
-  if (lap > 0) return {&route, at - lap * std::floor(at / lap)};
+  const float lap = lapOf(ride, route);
+  const bool rollsOn = at > end && meets(route, 0, end);  // nobody turns round on the finish
+  if (lap > 0 && !rollsOn) return {&route, at - lap * std::floor(at / lap)};
   if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
   if (at < 0 && ride.previousRoute)
     return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
@@ -183,11 +186,14 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   frame_++;
   const float user = static_cast<float>(ride.distanceM), lap = lapOf(ride, route);
   std::erase_if(riders, [&](const pv::mp::Rider& rider) {
-    const bool stoppedBehindFinish = ridesWithUser(rider) && rider.distance > lap && rider.speed < 1;
-    return lap > 0 ? stoppedBehindFinish : !placeOf(rider, ride, route, lap).road;
+    const bool behindFinish = lap > 0 && rider.distance > lap;
+    return behindFinish && ridesWithUser(rider) && rider.speed < 1;  // he has stopped there
   });
-  if (lap > 0)  // who has begun the next one is ahead
-    for (pv::mp::Rider& rider : riders) rider.distance -= lap * std::round((rider.distance - user) / lap);
+  const bool goesRound = lap > 0 && !meets(route, 0, lap);
+  for (pv::mp::Rider& rider : riders)  // who has begun the next lap is ahead
+    if (goesRound || (lap > 0 && rider.distance > lap))
+      rider.distance -= lap * std::round((rider.distance - user) / lap);
+  std::erase_if(riders, [&](const auto& rider) { return !placeOf(rider, ride, route).road; });
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr}, user, riders, placements,
                       lodBias, heading);
   // A race may go on without the user: while he waits behind its finish for the next road, or pauses among others.
@@ -199,8 +205,8 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   const double passed = stand ? 0 : dt;
   for (pv::mp::Rider& rider : riders) {
     constexpr float verge = 2.2f;  // metres from the road's middle
-    const auto [road, distance] = placeOf(rider, ride, route, lap);
-    const float wanted = road == &route && meet(route, distance, user) ? 1 : 0;
+    const auto [road, distance] = placeOf(rider, ride, route);
+    const float wanted = road == &route && meets(route, distance, user) ? 1 : 0;
     float& keepsRight = movingOf(rider, company, model).keepsRight;
     keepsRight += (wanted - keepsRight) * static_cast<float>(1 - std::exp(-passed / 0.4));
     rider.lateral += keepsRight * (verge - rider.lateral);
@@ -226,7 +232,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     }
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
-    const auto [road, distance] = placeOf(rider, ride, route, lap);
+    const auto [road, distance] = placeOf(rider, ride, route);
     input.distance = std::clamp(distance + moving.place.ahead, 0.0f, road->length());
     moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
@@ -244,7 +250,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.lateralSpeed = rider.lateralSpeed;
     pv::RiderFrame frame = move(moving, model.rigMap, *road, input);
     const float end = road->length(), over = rider.distance + moving.place.ahead - end;
-    if (road == &route && lap <= 0 && over > 0) {  // the land has some more road than the ride
+    if (road == &route && distance > end / 2 && over > 0) {  // the land has some more road than the ride
       const pv::float3 way = pv::levelDirection(road->pointAt(end - 10), road->pointAt(end)) * over;
       frame.world[12] += way.x;
       frame.world[13] += stage.importedRoute ? 0 : moving.grade * over;  // there it is level
