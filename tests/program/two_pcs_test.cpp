@@ -270,7 +270,8 @@ class TwoPcs {
         return stopPlan(which);
       case 12:
         note("steps the FTP");
-        return pc.whose.stepFtp(pick(2) == 0 ? 1 : -1);
+        pc.whose.stepFtp(pick(2) == 0 ? 1 : -1);
+        return pc.whose.numbersChosen();
       case 13:
         note("steps the resting heart rate");
         return pc.whose.changeTraining([](pvw::RiderSettings& settings) { ++settings.restHr; });
