@@ -40,6 +40,9 @@ TEST(account, staysSignedInAcrossStarts) {
   EXPECT_EQ(std::string(kept.begin(), kept.end()).find("example.org"), std::string::npos);
   EXPECT_FALSE(pvw::makeHttpAccount({"http://127.0.0.1:1", scene.home.path()})->isSignedIn());
 
+  account->forgetStored();
+  EXPECT_TRUE(account->getProfile());  // was still on its way
+  EXPECT_FALSE(scene.start()->isSignedIn());
   account->signOut();
   EXPECT_FALSE(pv::isFile(scene.home.file("session.bin")));
   EXPECT_FALSE(scene.start()->isSignedIn());

@@ -110,7 +110,7 @@ void HttpAccount::takeCookies(const platform::HttpHead& head) {
 
 // When it can't be written, the rider is signed in until the program ends.
 void HttpAccount::saveSession() {
-  (void)writeSessionFile(sessionPath_, base_, session_);
+  if (!isForgotten_) (void)writeSessionFile(sessionPath_, base_, session_);
 }
 
 void HttpAccount::setUser(const std::optional<AccountUser>& user) {
@@ -129,11 +129,13 @@ void HttpAccount::renameUser(const std::string& name) {
 void HttpAccount::clearSession() {
   const std::lock_guard lock(sessionMutex_);
   session_.clear();
+  isForgotten_ = false;
   saveSession();
 }
 
 void HttpAccount::forgetStored() {
   const std::lock_guard lock(sessionMutex_);
+  isForgotten_ = true;
   (void)writeSessionFile(sessionPath_, base_, {});
 }
 

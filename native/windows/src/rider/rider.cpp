@@ -63,9 +63,10 @@ bool Rider::takeSessionEnd() {
 
 // Requests on workers renew and end sessions: what the client keeps is what holds.
 void Rider::followSession() {
+  const bool isIn = account_->isSignedIn();  // first: who is signed out between the two needn't sign in again
   AccountUser now = account_->currentUser().value_or(AccountUser{});
   if (now.name.empty()) now.name = now.email;
-  const bool before = std::exchange(signedIn_, account_->isSignedIn() && !now.id.empty());
+  const bool before = std::exchange(signedIn_, isIn && !now.id.empty());
   const std::string left = std::exchange(user_, std::move(now)).id;
   const bool other = left != user_.id;
   ended_ |= before && sessionEnded();
