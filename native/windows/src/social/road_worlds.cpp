@@ -297,7 +297,8 @@ void openLibrary(SocialHub& hub, const UiAction&) {
       now.listFetch.loading = false;
       listLibrary(hub, creations.ok() ? creations.body : pv::Json(), groups.ok() ? groups.body : pv::Json());
       now.groupsUnknown = groups.message;
-      now.libraryLoaded = std::max(creations.reply, groups.reply) <= Reply::refused;
+      now.libraryLoaded = true;
+      now.listFetch.lost = std::max(creations.reply, groups.reply) > Reply::refused;
     };
   });
 }
@@ -335,8 +336,8 @@ void step(SocialHub& hub) {
   built.roadAskedAt = now;
   hub.state.whoEdits.forgetUnanswered();
   if (built.roadPending) follow(hub, std::string(view.shownRoad));
-  if (!view.libraryLoaded && !view.listFetch.loading && hub.ui.topSheet() == Sheet::Creations)
-    openLibrary(hub, {});
+  const bool isDue = !view.libraryLoaded || view.listFetch.lost;
+  if (isDue && !view.listFetch.loading && hub.ui.topSheet() == Sheet::Creations) openLibrary(hub, {});
 }
 
 void forget(SocialHub& hub) {

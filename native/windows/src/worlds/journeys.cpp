@@ -8,6 +8,18 @@
 #include "worlds/worlds.h"
 
 namespace pvw {
+namespace {
+
+// Answers without a request.
+struct OnThisPc : pv::Files {
+  explicit OnThisPc(const Store& from) : store(from) {}
+  std::optional<std::string> fetch(const std::string& serverPath, bool) override {
+    return store.localCopy(serverPath);
+  }
+  const Store& store;
+};
+
+}  // namespace
 
 // The journey's own figures are a little off the length of the road that was built.
 void Journeys::keep(const std::optional<RiddenStretch>& ridden) {
@@ -33,12 +45,15 @@ void Journeys::followCourses() {
 }
 
 void Journeys::fetch() {
-  if (worlds_.store && worlds_.askOnce("collections"))
+  if (worlds_.store && worlds_.askOnce("collections")) {
+    OnThisPc files(*worlds_.store);
+    service.fetchCollections(files);  // a line that hangs may take a minute
     worlds_.loader->post([this, seconds = listPatience(worlds_)] {
       worlds_.store->newerWithin = seconds;
       service.fetchCollections(*worlds_.store);
       noteIfUnanswered(worlds_, "collections");
     });
+  }
   service.takePending();
 }
 
