@@ -1,10 +1,12 @@
 #include "home/front_page.h"
 
+#include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
+#include "social/social_state.h"
 #include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "worlds/route_profile.h"
@@ -93,6 +95,20 @@ TEST(home, aCardOpensItsPage) {
   EXPECT_EQ(actions[0].kind, pvw::Action::OpenWorld);
   EXPECT_EQ(actions[0].id, "c");
   EXPECT_EQ(scene.rider.ui.page, pvw::Page::Route);
+}
+
+TEST(home, aRideThatBeganAnHourAgoIsNotStartingNow) {
+  Scene scene;
+  pvw::SocialState community;
+  community.available = true;
+  pvw::SocialEvent& ride = community.events.emplace_back();
+  ride.roomOpen = true;
+  scene.rider.frame.community = &community;
+  for (const double minutes : {10, -60}) {
+    ride.startsAt = static_cast<double>(platform::nowMs()) + minutes * 60000;
+    scene.refresh();
+    EXPECT_EQ(scene.rider.canvas.shows("STARTING NOW"), minutes > 0) << scene.page();
+  }
 }
 
 TEST(home, waysToStart) {

@@ -82,6 +82,7 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   tavi.act({.kind = Action::AcceptInvitation, .text = copied});
 
   ada.act({.kind = Action::OpenGroup});
+  EXPECT_EQ(ada.hub.state.inviteLink, "") << "no other could be made, when it had run out or was copied over";
   ASSERT_EQ(ada.hub.state.open.members.size(), 2u);
   EXPECT_EQ(ada.act({.kind = Action::RemoveMember, .text = ada.hub.state.open.members[1].id}).state,
             pvw::Outcome::Done);

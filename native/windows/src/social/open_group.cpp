@@ -76,6 +76,7 @@ void showWorlds(SocialHub& hub) {
 // --- actions on the open group ---
 
 void open(SocialHub& hub, const UiAction& action) {
+  hub.state.inviteLink.clear();  // Manage is closed: the next invitation gets a link of its own
   openGroup(hub, action.text.empty() ? hub.state.openGroupId : action.text);
   if (!action.text.empty()) hub.log("screen", pv::Json::object().set("community", action.text));
 }

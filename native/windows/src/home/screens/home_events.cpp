@@ -52,9 +52,12 @@ UiRect buttonOf(const UiRect& card, float s) {
 }
 
 Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card, std::size_t shownBefore) {
+  const bool begun = event.startsAt < serviceClock(communityOf(column.frame));
   drawTexts(column, card,
             {event.world,
-             event.roomOpen ? "STARTING NOW" : "RIDE",
+             !event.roomOpen ? "RIDE"
+             : begun         ? "RIDE  ·  ROOM OPEN"
+                             : "STARTING NOW",
              event.title,
              {event.when, event.worldName, event.groupName},
              event.roomOpen},
