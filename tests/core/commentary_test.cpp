@@ -238,6 +238,15 @@ TEST(commentary, theRidersOwnRace) {
   EXPECT_FALSE(race.engine().moves()[1].caught);
 }
 
+// "Our rider attacks!" was told of the last one who held on to the others while two behind him let go.
+TEST(commentary, whoHoldsOnDoesNotAttack) {
+  Race race;
+  race.ride(70, together);
+  race.ride(10, {11, 11, 11, 10, 10, 10});
+  race.ride(20, {10, 10, 10, 7, 7, 10});
+  EXPECT_FALSE(race.wasSaid("me-attack"));
+}
+
 // "Trying to get across alone" was told of who had just lost the break.
 TEST(commentary, onlyWhoComesFromBehindBridges) {
   const std::vector<double> dropped = {10, 6, 10, 10, 10, 10}, across = {10, 10, 14, 10, 10, 10};

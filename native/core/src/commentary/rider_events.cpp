@@ -44,9 +44,9 @@ void Engine::watchRider() {
     behindS_ = 0;
   }
   watchCaughtAndBridged(mine);
-  const Riders file = fileOf(me_);
-  if (aheadS_ == 0 && behindS_ == 0 && file.size() >= 3) {
-    companions_ = file;
+  const Riders& cluster = now_.clusters[static_cast<std::size_t>(mine)];
+  if (aheadS_ == 0 && behindS_ == 0 && cluster.size() >= 3) {
+    companions_ = cluster;
     std::erase(companions_, me_);
   }
 }

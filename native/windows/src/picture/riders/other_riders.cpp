@@ -64,18 +64,17 @@ bool meets(const pv::RouteLine& route, float a, float user) {
   return pv::dot(way, wayAt(there)) < -0.8f && std::abs(between.x * way.z - between.z * way.x) < sameRoad;
 }
 
-// Metres of a loop, whose road goes on at its start; 0 for other roads.
+// Metres of a road that ends where it began; 0 for other roads.
 float lapOf(const pv::Ride& ride, const pv::RouteLine& route) {
   return route.closes() && !ride.nextRoute && !ride.previousRoute ? route.length() : 0;
 }
 
 // Beyond a joint riders are on the next road, or on the one that was left.
-RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
+RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route,
+                  bool goesRound) {
   constexpr float beside = 30;  // metres: who stands at an end is a little off it
   const float end = route.length(), at = rider.distance;
-  const float lap = lapOf(ride, route);
-  const bool rollsOn = at > end && meets(route, 0, end);  // nobody turns round on the finish
-  if (lap > 0 && !rollsOn) return {&route, at - lap * std::floor(at / lap)};
+  if (goesRound) return {&route, at - end * std::floor(at / end)};
   if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
   if (at < 0 && ride.previousRoute)
     return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
@@ -185,15 +184,16 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   gathered = riders.size();
   frame_++;
   const float user = static_cast<float>(ride.distanceM), lap = lapOf(ride, route);
+  const bool goesRound =
+      lap > 0 && !meets(route, 0, lap);  // there and back, nobody turns round on the finish
   std::erase_if(riders, [&](const pv::mp::Rider& rider) {
     const bool behindFinish = lap > 0 && rider.distance > lap;
     return behindFinish && ridesWithUser(rider) && rider.speed < 1;  // he has stopped there
   });
-  const bool goesRound = lap > 0 && !meets(route, 0, lap);
   for (pv::mp::Rider& rider : riders)  // who has begun the next lap is ahead
     if (goesRound || (lap > 0 && rider.distance > lap))
       rider.distance -= lap * std::round((rider.distance - user) / lap);
-  std::erase_if(riders, [&](const auto& rider) { return !placeOf(rider, ride, route).road; });
+  std::erase_if(riders, [&](const auto& rider) { return !placeOf(rider, ride, route, goesRound).road; });
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr}, user, riders, placements,
                       lodBias, heading);
   // A race may go on without the user: while he waits behind its finish for the next road, or pauses among others.
@@ -205,7 +205,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   const double passed = stand ? 0 : dt;
   for (pv::mp::Rider& rider : riders) {
     constexpr float verge = 2.2f;  // metres from the road's middle
-    const auto [road, distance] = placeOf(rider, ride, route);
+    const auto [road, distance] = placeOf(rider, ride, route, goesRound);
     const float wanted = road == &route && meets(route, distance, user) ? 1 : 0;
     float& keepsRight = movingOf(rider, company, model).keepsRight;
     keepsRight += (wanted - keepsRight) * static_cast<float>(1 - std::exp(-passed / 0.4));
@@ -232,7 +232,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     }
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
-    const auto [road, distance] = placeOf(rider, ride, route);
+    const auto [road, distance] = placeOf(rider, ride, route, goesRound);
     input.distance = std::clamp(distance + moving.place.ahead, 0.0f, road->length());
     moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
