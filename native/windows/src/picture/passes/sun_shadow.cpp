@@ -10,13 +10,19 @@ namespace pvw {
 
 namespace {
 
-// Where the middle of the map lies, and how far its corners are.
+// A circle round all that may throw shadows into the map: it goes as far beyond its corners, towards the sun, as trees
+// throw theirs.
 struct MapArea {
   pv::float3 centre;
   float reach = 0;
 
-  MapArea(const FrameContext& frame, float radius)
-      : centre(frame.riderPoint + frame.roadDirection * (0.35f * radius)), reach(1.5f * radius) {}
+  MapArea(const FrameContext& frame, float radius) {
+    constexpr float tallest = 30;  // metres
+    const pv::float3 sun = frame.sunDirection();
+    const float thrown = tallest / std::max(sun.y, 0.05f);
+    centre = frame.riderPoint + frame.roadDirection * (0.35f * radius) + sun * (0.5f * thrown);
+    reach = 1.5f * radius + 0.5f * thrown;
+  }
 };
 
 std::vector<InstanceCell> near(const FrameContext& frame, const InstanceRow& row, const MapArea& map) {
