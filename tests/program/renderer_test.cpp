@@ -511,6 +511,22 @@ TEST(renderer, plainCrownsAreNoDarkerAtNoonThanInTheAfternoon) {
   EXPECT_GT(crownsBelow(0.95f), 0.9 * afternoon);
 }
 
+// Its shadow vanished at once from the road when the rider had come 165 m away from it.
+TEST(renderer, aLowSunThrowsATreesShadowOverFarMeadows) {
+  const auto stage = support::smallStage();
+  pv::CardBatch& trees = stage->cardBatches[0];
+  trees.instances.resize(1);  // at x -20
+  trees.draw.a.x = trees.draw.a.y = 25;
+  Drawing drawing(stage);
+  drawing.renderer->frameConstants.sunDir = {0.995f, 0.1f, 0, 0};
+  const auto meadow = [&] {
+    return meanOf(drawing.take({-215, 12, -12}, {-216, 0, -12}), 152, 82, 16).brightness();
+  };
+  const double shaded = meadow();
+  drawing.switches.shadows = false;
+  EXPECT_LT(shaded, 0.9 * meadow());
+}
+
 TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   const auto stage = support::smallStage();
   stage->roadLine.positions = {{-100, 0, 0}, {100, 0, 0}};

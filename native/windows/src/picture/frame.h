@@ -88,9 +88,13 @@ class FrameContext {
   bool castsModels(const ModelRow& row) const;
   // Land and road: all of the ridden stage, and of the one beside it what the joint keeps.
   bool keeps(std::vector<bool> pv::stage::KeepSets::*set, const Mesh& mesh) const;
-  bool inFrustum(const Bounds& bounds) const { return !cullReady || warming || inView(bounds, constants); }
+  // Whether it may throw a shadow into the sun's map.
+  bool shadesMap(const Bounds& bounds) const { return inView(bounds, constants.shadowVP, constants.origin); }
+  bool inFrustum(const Bounds& bounds) const {
+    return !cullReady || warming || inView(bounds, constants.viewProj, constants.origin);
+  }
   float awayFrom(const Bounds& bounds) const;  // metres
-  void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
+  void drawMesh(const Mesh& mesh);             // with the bound pipeline, unless the camera cannot see it
   // Without vertices: the shader makes them itself, for a square six.
   void drawTriangles(std::uint32_t vertices);
   void drawSquares(std::uint32_t number, std::uint32_t first = 0);

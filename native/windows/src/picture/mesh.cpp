@@ -16,15 +16,14 @@ void Bounds::add(pv::float3 point, float reach) {
          std::max(max.z, point.z + reach)};
 }
 
-bool inView(const Bounds& bounds, const pv::FrameUniforms& frame) {
+bool inView(const Bounds& bounds, const pv::float4x4& view, const pv::float4& origin) {
   if (!bounds.valid) return true;
-  const pv::float4& origin = frame.origin;
   int left = 0, right = 0, below = 0, above = 0, behind = 0;
   for (int i = 0; i < 8; i++) {
     const pv::float4 corner = {(i & 1 ? bounds.max.x : bounds.min.x) - origin.x,
                                (i & 2 ? bounds.max.y : bounds.min.y) - origin.y,
                                (i & 4 ? bounds.max.z : bounds.min.z) - origin.z, 1};
-    const pv::float4 clip = pv::transform(frame.viewProj, corner);
+    const pv::float4 clip = pv::transform(view, corner);
     left += clip.x < -clip.w;
     right += clip.x > clip.w;
     below += clip.y < -clip.w;

@@ -20,7 +20,7 @@ struct Bounds {
 };
 
 // False when the whole box lies beyond one side of the picture, or behind the camera. Depth does not count.
-bool inView(const Bounds& bounds, const pv::FrameUniforms& frame);
+bool inView(const Bounds& bounds, const pv::float4x4& view, const pv::float4& origin);
 
 // One drawable piece of geometry, never rewritten after its upload.
 struct Mesh {

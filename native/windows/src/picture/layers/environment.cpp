@@ -249,10 +249,9 @@ void drawEnvironment(FrameContext& frame, const GpuWorld& world) {
   if (objects.plantPositions) drawPlants(frame, world);
 }
 
-void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::float3 centre, float range) {
+void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world) {
   const EnvironmentObjects& objects = world.environment;
   if (!objects.ready || !objects.plantPositions) return;
-  const pv::float4& origin = frame.constants.origin;
   frame.countFor("shadowEnvironment");
   frame.commands.setPipeline(frame.pipelines->environment.plantShadow);
   bindPlants(frame, objects);
@@ -260,13 +259,12 @@ void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::floa
   draw.a = {0, 0, 1, 0};  // the map is kept for a while: no wind
   frame.uploadDraw(draw);
   for (const pv::Environment::PlantChunk& chunk : world.stage->environment.plantChunks) {
-    if (chunk.verge) continue;
-    const pv::float3 gap = Chunk(chunk, origin).gap(centre);
-    if (std::hypot(gap.x, gap.z) <= range) frame.drawSquares(chunk.count, chunk.first);
+    if (!chunk.verge && frame.shadesMap({true, chunk.min, chunk.max}))
+      frame.drawSquares(chunk.count, chunk.first);
   }
   frame.commands.setPipeline(frame.pipelines->shadowPosition);
   for (const LandMesh& mesh : objects.masonry) {
-    if (mesh.cull.distanceTo(centre.x + origin.x, centre.z + origin.z) <= range) frame.drawMesh(mesh);
+    if (frame.shadesMap(mesh.bounds)) frame.drawMesh(mesh);
   }
 }
 

@@ -21,6 +21,6 @@ const std::vector<Mesh>& roadMeshes(const FrameContext& frame, const GpuWorld& w
 // --- plants and masonry ---
 
 void drawEnvironment(FrameContext& frame, const GpuWorld& world);  // after the cards
-void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::float3 centre, float range);
+void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world);
 
 }  // namespace pvw

@@ -10,24 +10,12 @@ namespace pvw {
 
 namespace {
 
-// Where the middle of the map lies, and how far its corners are.
-struct MapArea {
-  pv::float3 centre;
-  float reach = 0;
-
-  MapArea(const FrameContext& frame, float radius)
-      : centre(frame.riderPoint + frame.roadDirection * (0.35f * radius)), reach(1.5f * radius) {}
-};
-
-std::vector<InstanceCell> near(const FrameContext& frame, const InstanceRow& row, const MapArea& map) {
+// What throws shadows into the map.
+std::vector<InstanceCell> casting(const FrameContext& frame, const InstanceRow& row) {
   if (row.cells.empty() || frame.warming) return {{0, row.count, {}}};
-  const float x = map.centre.x + frame.constants.origin.x, z = map.centre.z + frame.constants.origin.z;
   std::vector<InstanceCell> runs;
   for (const InstanceCell& cell : row.cells) {
-    const Bounds& box = cell.bounds;
-    const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
-                                  std::max({box.min.z - z, 0.0f, z - box.max.z}));
-    if (away > map.reach) continue;
+    if (!frame.shadesMap(cell.bounds)) continue;
     if (!runs.empty() && runs.back().first + runs.back().count == cell.first)
       runs.back().count += cell.count;
     else
@@ -41,10 +29,9 @@ void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
   const pv::SceneLighting& look = frame.ridden->look;
   if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
   frame.commands.setPipeline(frame.pipelines->shadowCard);
-  const MapArea map(frame, look.shadowRadius);
   for (const CardRow& row : world.cards) {
     if (!frame.castsCards(row)) continue;
-    const std::vector<InstanceCell> cells = near(frame, row, map);
+    const std::vector<InstanceCell> cells = casting(frame, row);
     if (cells.empty()) continue;
     pv::DrawUniforms draw = row.draw;
     draw.b.z = 1;
@@ -70,11 +57,10 @@ void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primi
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowModels");
   frame.commands.setPipeline(frame.pipelines->shadowModel);
-  const MapArea map(frame, frame.ridden->look.shadowRadius);
   for (const ModelRow& row : world.models) {
     if (!frame.castsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
-    for (const InstanceCell& cell : near(frame, row, map))
+    for (const InstanceCell& cell : casting(frame, row))
       drawPartShadows(frame, *row.primitives, cell.count, cell.first);
   }
   constexpr std::size_t mostAnimals = 12;
@@ -105,10 +91,10 @@ void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
 
 }  // namespace
 
-void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
+void drawSunShadow(FrameContext& frame, const GpuWorld& world, pv::float3 sun) {
   frame.constants.shadowVP =
-      pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection,
-                          world.look.shadowRadius, static_cast<float>(frame.fixed.sunShadow->width));
+      pv::sunShadowMatrix(sun, frame.riderPoint, frame.roadDirection, world.look.shadowRadius,
+                          static_cast<float>(frame.fixed.sunShadow->width));
   frame.commands.setTargets(nullptr, frame.fixed.sunShadow);
   frame.commands.clearDepth(1);
   frame.uploadFrame();
@@ -120,8 +106,7 @@ void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
     drawModelShadows(frame, *beside);
     drawGateShadows(frame, *beside);
   }
-  const MapArea map(frame, world.look.shadowRadius);
-  drawEnvironmentShadows(frame, world, map.centre, map.reach);
+  drawEnvironmentShadows(frame, world);
 }
 
 }  // namespace pvw
