@@ -228,6 +228,13 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   for (int i = 0; i < 2; ++i) rider.click(back.x + back.w / 2, back.y + back.h / 2);
   EXPECT_EQ(rider.ui.page, pvw::Page::Journey) << "one press too many isn't for the card below the arrow";
 
+  std::vector<pvw::StageView>& stages = scene.service.view.list[0].stages;
+  stages.resize(9, stages.back());
+  rider.ui.pointerMove(static_cast<float>(back.x), static_cast<float>(back.y));
+  rider.ui.wheel(-2);
+  for (int i = 0; i < 2; ++i) rider.draw();
+  EXPECT_GT(rider.ui.at(pvw::Page::Journey).scroll, 0) << "the wheel moves the stages, also from the card";
+
   rider.frame.collections = nullptr;
   rider.draw();
   EXPECT_EQ(rider.ui.page, pvw::Page::Home);

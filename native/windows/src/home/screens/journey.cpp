@@ -271,7 +271,7 @@ void drawStageList(const JourneyPage& page, const UiRect& view) {
   std::size_t at = 0;
   {
     const ScrollView list(page.impl, page.state.scroll, (static_cast<float>(stages.size()) * pitch + 30) * s,
-                          view, {.notch = 170});
+                          view, {.notch = 170, .wholePage = true});
     for (std::size_t i = 0; i < stages.size(); ++i) {
       const float y = list.top() + static_cast<float>(i) * pitch * s;
       const RowClick here = drawStageRow(page, stages[i], i, {view.x, y, view.w - 14 * s, rowHeight * s});
