@@ -63,8 +63,7 @@ void step(SocialHub& hub) {
 
 // index: -2 everyone, else the group of text3, or the open one.
 void schedule(SocialHub& hub, const UiAction& action) {
-  const std::string open = currentGroupId(hub.state);
-  const std::string group = action.text3.empty() ? open : action.text3;
+  const std::string group = action.text3.empty() ? currentGroupId(hub.state) : action.text3;
   const pv::Json body = pv::Json::object()
                             .set("title", action.text)
                             .set("world", action.text2)
