@@ -2,9 +2,6 @@
 
 #include <sys/stat.h>
 
-#include <algorithm>
-#include <cmath>
-
 #include "made_roads.h"
 #include "pv/base/file.h"
 #include "pv/world/files.h"

@@ -1,4 +1,3 @@
-#include <cmath>
 
 #include "pv/route/joined_route.h"
 #include "pv/route/route_map.h"

@@ -57,10 +57,10 @@ TEST(world_list, aCatalogueReplacesTheLastOne) {
     pv::WorldList list = before();
     const bool changed = mergeCatalogue(list, catalogue(row.worlds), Json::object());
     EXPECT_EQ(ids(list.worlds), row.ids);
-    EXPECT_EQ(changed, list.indexOf("native") >= 0);
-    if (const std::int32_t a = list.indexOf("a"); a >= 0) {
-      EXPECT_TRUE(list.worlds[static_cast<std::size_t>(a)].cached);
-      EXPECT_EQ(list.worlds[static_cast<std::size_t>(a)].smallPicture, 7);
+    EXPECT_EQ(changed, list.find("native") != nullptr);
+    if (const pv::WorldEntry* a = list.find("a")) {
+      EXPECT_TRUE(a->cached);
+      EXPECT_EQ(a->smallPicture, 7);
     }
   });
 }

@@ -73,7 +73,7 @@ TEST(journeys, aStretchIsKeptAndShown) {
   EXPECT_EQ(view.resumeStage, 1);
   EXPECT_EQ(view.resumeM, 4000);
   EXPECT_EQ(view.stages[1].gapM, 1060);
-  EXPECT_EQ(view.stages[1].world, 2);
+  EXPECT_EQ(view.stages[1].worldId, "wb");
   EXPECT_FALSE(view.stages[2].ridable);  // its world isn't here
   EXPECT_EQ(scene.worlds.worlds[0].collection, -1);
   EXPECT_EQ(scene.worlds.worlds[2].collection, 0);
@@ -203,7 +203,7 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   scene.service.rebuildViews(scene.worlds);
   support::UiDriver rider;
   pvw::CatalogView catalog;
-  catalog.worlds = &scene.worlds.worlds;
+  catalog.list = &scene.worlds;
   rider.frame.catalog = &catalog;
   rider.frame.collections = &scene.service.view;
   rider.ui.open(pvw::Page::Journey, scene.service.view.list[0].id);
@@ -227,6 +227,13 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   const platform::Rect back = *rider.canvas.placeOf("‹");
   for (int i = 0; i < 2; ++i) rider.click(back.x + back.w / 2, back.y + back.h / 2);
   EXPECT_EQ(rider.ui.page, pvw::Page::Journey) << "one press too many isn't for the card below the arrow";
+
+  std::vector<pvw::StageView>& stages = scene.service.view.list[0].stages;
+  stages.resize(9, stages.back());
+  rider.ui.pointerMove(static_cast<float>(back.x), static_cast<float>(back.y));
+  rider.ui.wheel(-2);
+  for (int i = 0; i < 2; ++i) rider.draw();
+  EXPECT_GT(rider.ui.at(pvw::Page::Journey).scroll, 0) << "the wheel moves the stages, also from the card";
 
   rider.frame.collections = nullptr;
   rider.draw();

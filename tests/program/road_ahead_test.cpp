@@ -101,7 +101,7 @@ std::optional<double> ascentOnPage(const ProgramDriver& program) {
 
 void openWorld(ProgramDriver& program, const char* id = "made") {
   pvw::App& app = *program.app;
-  ASSERT_TRUE(program.until([&] { return app.worlds.list.indexOf(id) >= 0; }));
+  ASSERT_TRUE(program.until([&] { return app.worlds.list.find(id) != nullptr; }));
   pvw::openWorldPage(app.worlds, app.ui, id);
 }
 // Until what is made ahead has been made, or given up.

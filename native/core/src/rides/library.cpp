@@ -7,6 +7,7 @@
 #include "pv/base/text.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 
 namespace pv {
@@ -88,7 +89,7 @@ void RideLibrary::forget(const std::string& id) {
 std::vector<std::string> RideLibrary::applyPage(const std::vector<Json>& items, double pageCursor) {
   std::vector<std::string> deleted;
   for (const Json& item : items) {
-    const std::string id = jsonStringOr(item["id"], "");
+    const std::string id = rideId(item);
     if (id.empty()) continue;
     if (item["deleted"].asBool().value_or(false)) {
       markDeletedOnAccount(id);

@@ -99,7 +99,7 @@ bool isInRestOf(const Span& ride, const Span& other) {
 bool rideNewerFirst(const Json& a, const Json& b) {
   const double startA = numberOf(a["started_at"]), startB = numberOf(b["started_at"]);
   if (startA != startB) return startA > startB;
-  return jsonStringOr(a["id"], "") < jsonStringOr(b["id"], "");
+  return rideId(a) < rideId(b);
 }
 
 bool hasMeasuredPower(const Json& ride) {

@@ -9,7 +9,7 @@
 namespace pv {
 namespace {
 
-WorldEntry* findEntry(std::vector<WorldEntry>& worlds, std::string_view id) {
+const WorldEntry* findEntry(const std::vector<WorldEntry>& worlds, std::string_view id) {
   const auto found = std::ranges::find(worlds, id, &WorldEntry::id);
   return found == worlds.end() ? nullptr : &*found;
 }
@@ -68,14 +68,8 @@ void keepCourses(const WorldList& list, std::vector<WorldEntry>& worlds) {
 
 }  // namespace
 
-std::int32_t WorldList::indexOf(std::string_view id) const {
-  const auto found = std::ranges::find(worlds, id, &WorldEntry::id);
-  return found == worlds.end() ? -1 : static_cast<std::int32_t>(found - worlds.begin());
-}
-
 const WorldEntry* WorldList::find(std::string_view id) const {
-  const auto found = std::ranges::find(worlds, id, &WorldEntry::id);
-  return found == worlds.end() ? nullptr : &*found;
+  return findEntry(worlds, id);
 }
 
 bool mergeCatalogue(WorldList& list, const Json& document, const Json& rideProgress) {

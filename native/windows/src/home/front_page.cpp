@@ -63,7 +63,7 @@ void refreshWorldList(const FrontPage& front, Worlds& worlds, Ui& ui) {
 
 void refreshFrontPage(FrontPage& front, Worlds& worlds, const KnownRoads& roads, Ui& ui,
                       const FrontPageInput& input) {
-  front.catalog.worlds = &worlds.list.worlds;
+  front.catalog.list = &worlds.list;
   front.catalog.statusLine = statusLine(worlds, input);
   refreshHome(front, worlds, roads, input);
   sharpenCards(worlds, ui);

@@ -11,7 +11,6 @@
 #include "program/app.h"
 #include "program/frame.h"
 #include "program/input_router.h"
-#include "program/leave.h"
 #include "program/open_training.h"
 #include "program/world_change.h"
 #include "ui/ui_impl.h"

@@ -135,8 +135,7 @@ void RaceRide::startCommentary(const pv::races::RaceBots& race) {
   setRiders(setup, race.personas(), name.empty() ? std::nullopt : std::optional(name));
   setup.route = routeInfo(race);
   setup.title = race_.course ? session_.title : session_.road().title;
-  const std::int32_t world = worlds_.list.indexOf(ridden_.id());
-  if (world >= 0) setup.world = worlds_.list.worlds[static_cast<std::size_t>(world)].location;
+  if (const pv::WorldEntry* world = worlds_.list.find(ridden_.id())) setup.world = world->location;
   if (race_.stage) tellOfTour(race, setup);
   const std::size_t climbs = setup.route.climbs.size(), memory = setup.tourHistory.size();
   const bool tour = setup.tour.has_value();

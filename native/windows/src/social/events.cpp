@@ -7,7 +7,6 @@
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
-#include "social/listed_worlds.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/ui_numbers.h"
@@ -56,7 +55,7 @@ void step(SocialHub& hub) {
   const double now = serviceClock(hub.state);
   for (SocialEvent& event : hub.state.events) {
     event.roomOpen = pv::social::roomIsOpen(event, now);
-    if (event.inCatalogue || !listedWorld(hub, event.world)) continue;
+    if (event.inCatalogue || !hub.worlds.list.find(event.world)) continue;
     event.inCatalogue = true;
     event.worldName = hub.knownRoads.titleOf(event.world, "");
   }
@@ -64,8 +63,7 @@ void step(SocialHub& hub) {
 
 // index: -2 everyone, else the group of text3, or the open one.
 void schedule(SocialHub& hub, const UiAction& action) {
-  const std::string open = currentGroupId(hub.state);
-  const std::string group = action.text3.empty() ? open : action.text3;
+  const std::string group = action.text3.empty() ? currentGroupId(hub.state) : action.text3;
   const pv::Json body = pv::Json::object()
                             .set("title", action.text)
                             .set("world", action.text2)
@@ -82,7 +80,7 @@ void schedule(SocialHub& hub, const UiAction& action) {
 // value: when the room opens, by the clock of the service; from then on a ride on this road is the event's.
 void join(SocialHub& hub, const UiAction& action) {
   const std::string &world = action.text, &instance = action.text2;
-  if (!listedWorld(hub, world)) return;
+  if (!hub.worlds.list.find(world)) return;
   const double fromMs = action.value - hub.state.races.clockBehindMs;
   const bool open = !instance.empty() && action.value <= serviceClock(hub.state);
   hub.tapped(open ? "Event: join" : "Event: open the road");

@@ -11,11 +11,6 @@
 
 namespace pvw {
 
-const pv::WorldEntry* listedWorld(const SocialHub& hub, const std::string& id) {
-  const std::int32_t index = hub.worlds.list.indexOf(id);
-  return index < 0 ? nullptr : &hub.worlds.list.worlds[static_cast<std::size_t>(index)];
-}
-
 std::string worldLine(const SocialHub& hub, const std::string& id) {
   const KnownRoads::Figures road = hub.knownRoads.figures(id);
   return pv::distanceText(road.lengthM, hub.rider.imperial(), 1) + "  ·  ↑ " +
@@ -23,7 +18,7 @@ std::string worldLine(const SocialHub& hub, const std::string& id) {
 }
 
 std::int32_t worldPicture(SocialHub& hub, const std::string& id) {
-  const pv::WorldEntry* world = listedWorld(hub, id);
+  const pv::WorldEntry* world = hub.worlds.list.find(id);
   if (world && world->smallPicture < 0) requestWorldPicture(hub.worlds, *world, PictureSize::small);
   return world ? world->smallPicture : -1;
 }

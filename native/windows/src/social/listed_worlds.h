@@ -6,19 +6,14 @@
 #include "pv/social/groups.h"
 #include "worlds/own_worlds.h"
 
-namespace pv {
-struct WorldEntry;
-}
-
 namespace pvw {
 
 class SocialHub;
 struct SocialState;
 
 // The worlds of this PC's list, as the communities' pages tell of them.
-const pv::WorldEntry* listedWorld(const SocialHub& hub, const std::string& id);  // null: it isn't there
-std::string worldLine(const SocialHub& hub, const std::string& id);              // its length and climbing
-std::int32_t worldPicture(SocialHub& hub, const std::string& id);  // -1 until it is there; asking loads it
+std::string worldLine(const SocialHub& hub, const std::string& id);  // its length and climbing
+std::int32_t worldPicture(SocialHub& hub, const std::string& id);    // -1 until it is there; asking loads it
 std::vector<pv::social::SocialChoice> worldChoices(const SocialHub& hub);  // to ride together on
 
 // Worlds that were built for riders' roads: the rider's own, then those that others share in the rider's groups.

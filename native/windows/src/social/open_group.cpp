@@ -9,6 +9,7 @@
 #include "ui/navigation.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
@@ -57,13 +58,13 @@ void reloadOpenGroup(SocialHub& hub) {
 void showWorlds(SocialHub& hub) {
   if (hub.state.groupFetch.closed) hub.state.open = {};  // whoever was removed sees its riders no longer
   for (pv::social::GroupRide& ride : hub.state.open.rides) {
-    if (ride.inCatalogue || (!listedWorld(hub, ride.world) && hub.roads.find(ride.world) < 0)) continue;
+    if (ride.inCatalogue || (!hub.worlds.list.find(ride.world) && hub.roads.find(ride.world) < 0)) continue;
     ride.inCatalogue = true;
     ride.sharedId.clear();
     ride.worldName = hub.knownRoads.titleOf(ride.world, "");
   }
   for (pv::social::CollectionItem& item : hub.state.open.worlds) {
-    if (!item.inCatalogue && listedWorld(hub, item.world)) {
+    if (!item.inCatalogue && hub.worlds.list.find(item.world)) {
       item.inCatalogue = true;
       item.name = hub.knownRoads.titleOf(item.world, "");
     }

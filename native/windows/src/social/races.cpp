@@ -11,7 +11,6 @@
 #include "ride/race_cast.h"
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
-#include "social/listed_worlds.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
 #include "social/social_ui.h"
@@ -308,7 +307,7 @@ RaceJoin joinOf(const SocialRaces& races, const ListedRace& race, const pv::soci
 
 void join(SocialHub& hub, const ListedRace& race) {
   const pv::social::RaceCategory* category = findCategory(race, race.entered);
-  if (!category || !listedWorld(hub, race.world)) return;
+  if (!category || !hub.worlds.list.find(race.world)) return;
   hub.log("race-ride",
           pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
   hub.tapped("Race: join");
@@ -374,7 +373,7 @@ void forget(SocialHub& hub) {
 void step(SocialHub& hub) {
   if (!hub.state.sampleData) followNumbers(hub);
   for (ListedRace& race : hub.state.races.list)
-    race.installed = race.installed || listedWorld(hub, race.world);
+    race.installed = race.installed || hub.worlds.list.find(race.world);
 }
 
 }  // namespace

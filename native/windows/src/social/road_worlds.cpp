@@ -11,12 +11,12 @@
 #include "roads/known_roads.h"
 #include "roads/road_sharing.h"
 #include "roads/your_roads.h"
-#include "social/listed_worlds.h"
 #include "social/sharing.h"
 #include "social/social_area.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_numbers.h"
 #include "workouts/workouts.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -221,7 +221,7 @@ void order(SocialHub& hub, const UiAction&) {
 void ride(SocialHub& hub, const UiAction&) {
   const WorldBuild& build = hub.state.library.generation;
   if (build.state != WorldBuildState::ready) return;
-  if (!listedWorld(hub, build.ridden())) {
+  if (!hub.worlds.list.find(build.ridden())) {
     hub.refresh({SocialList::Creations});
     hub.ui.tell("Your road is ready: it is being added to Ride, under your worlds.");
   }

@@ -6,7 +6,6 @@
 #include "ride/race_cast.h"
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
-#include "social/listed_worlds.h"
 #include "social/races.h"
 #include "social/stage_join.h"
 #include "social/tours.h"
@@ -65,7 +64,7 @@ void ride(SocialHub& hub, const UiAction&) {
     if (result.field) earlier.push_back(*result.field);
   hub.tapped("Tour ride stage " + std::to_string(stage + 1));
   const std::string world = tour.stages[stage].world;
-  if (!listedWorld(hub, world)) return hub.ui.tell("This stage's road is not on this PC's list yet.");
+  if (!hub.worlds.list.find(world)) return hub.ui.tell("This stage's road is not on this PC's list yet.");
   const int number = static_cast<int>(stage);
   TourStageJoin join = stageJoin(tour, number, state.category, earlier, hub.knownRoads, hub.cast.all());
   const std::string title = join.tourTitle + " · Stage " + std::to_string(number + 1);

@@ -7,9 +7,9 @@
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"
 #include "roads/road_summary.h"
-#include "social/listed_worlds.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -95,7 +95,7 @@ void readProfile(SocialHub& hub) {
   StageProfileView& shown = state.profile;
   if (shown.world == stage.world && shown.timeTrial == stage.timeTrial) return;
   const RouteProfile* known =
-      listedWorld(hub, stage.world) ? hub.knownRoads.road(stage.world, Urgency::next).profile : nullptr;
+      hub.worlds.list.find(stage.world) ? hub.knownRoads.road(stage.world, Urgency::next).profile : nullptr;
   const std::optional<pv::tours::Summary> road = known ? summaryOf(*known) : std::nullopt;
   if (!road || !(road->totalDistance > 0)) return;
   shown = {
@@ -130,7 +130,7 @@ void step(SocialHub& hub) {
 
 // Its road's length and climbing. False: they aren't known yet.
 bool measure(const SocialHub& hub, TourStage& stage) {
-  if (!listedWorld(hub, stage.world)) return false;
+  if (!hub.worlds.list.find(stage.world)) return false;
   const KnownRoads::Figures road = hub.knownRoads.figures(stage.world);
   stage.distanceM = road.lengthM;
   stage.gainM = road.ascentM;

@@ -1,7 +1,6 @@
 #pragma once
 #include <cstdint>
 #include <string>
-#include <vector>
 
 #include "pv/world/world_list.h"
 
@@ -11,7 +10,7 @@ namespace pvw {
 enum class UpdateState : std::int32_t { none = 0, downloading = 1, ready = 2, restarting = 3 };
 
 struct CatalogView {
-  const std::vector<pv::WorldEntry>* worlds = nullptr;
+  const pv::WorldList* list = nullptr;
   std::string statusLine;  // "Offline: …", or nothing
   std::string updateLine;
   UpdateState updateState = UpdateState::none;

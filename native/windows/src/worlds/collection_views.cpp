@@ -9,10 +9,10 @@ namespace {
 using pv::collections::Collection;
 using pv::collections::Stage;
 
-// -1: not there, or made by riders.
-std::int32_t placeOf(const pv::WorldList& worlds, const std::string& world) {
-  const std::int32_t index = world.empty() ? -1 : worlds.indexOf(world);
-  return index >= 0 && worlds.worlds[static_cast<std::size_t>(index)].virtualWorld ? -1 : index;
+// Null: not there, or made by riders.
+const pv::WorldEntry* publishedWorld(const pv::WorldList& worlds, const std::string& id) {
+  const pv::WorldEntry* world = worlds.find(id);
+  return world && !world->virtualWorld ? world : nullptr;
 }
 
 std::int32_t stageIndex(const Collection& collection, const std::string& id) {
@@ -42,7 +42,7 @@ std::optional<pv::collections::ResumeTarget> resumeHere(Collection collection,
                                                         const pv::collections::Progress* progress,
                                                         const pv::WorldList& worlds) {
   for (Stage& stage : collection.stages)
-    if (placeOf(worlds, stage.world) < 0) stage.world.clear();
+    if (!publishedWorld(worlds, stage.world)) stage.world.clear();
   return resumeTarget(collection, progress);
 }
 
@@ -56,13 +56,13 @@ void joinToPrevious(StageView& view, const Collection& collection, const Stage& 
 }
 
 // The road whose catalogue line names this journey, else the one that the journey names.
-std::int32_t courseOf(const Collection& collection, const pv::WorldList& worlds) {
+const pv::WorldEntry* courseOf(const Collection& collection, const pv::WorldList& worlds) {
   for (const auto& [id, stages] : worlds.stages) {
     const auto hint = worlds.collections.find(id);
     if (hint != worlds.collections.end() && hint->second.collectionId == collection.id)
-      return placeOf(worlds, id);
+      return publishedWorld(worlds, id);
   }
-  return worlds.stages.contains(collection.course) ? placeOf(worlds, collection.course) : -1;
+  return worlds.stages.contains(collection.course) ? publishedWorld(worlds, collection.course) : nullptr;
 }
 
 }  // namespace
@@ -110,19 +110,18 @@ CollectionView CollectionsService::makeView(const Collection& collection, pv::Wo
     const Stage& stage = collection.stages[i];
     StageView& row = made.stages.emplace_back(describe(stage, summary.rows[i]));
     row.offsetM = offsets[i];
-    row.world = isRidable(stage) ? placeOf(worlds, stage.world) : -1;
-    row.ridable = row.world >= 0;
+    const pv::WorldEntry* world = isRidable(stage) ? publishedWorld(worlds, stage.world) : nullptr;
+    row.ridable = world;
     joinToPrevious(row, collection, stage, resume);
-    if (!row.ridable) continue;
-    const pv::WorldEntry& world = worlds.worlds[static_cast<std::size_t>(row.world)];
-    row.worldId = world.id;
-    if (made.picture < 0) made.picture = world.largePicture >= 0 ? world.largePicture : world.smallPicture;
+    if (!world) continue;
+    row.worldId = world->id;
+    if (made.picture < 0) made.picture = world->largePicture >= 0 ? world->largePicture : world->smallPicture;
   }
   if (resume) {
     made.resumeStage = stageIndex(collection, resume->stage);
     made.resumeM = resume->distanceM;
   }
-  made.courseWorld = courseOf(collection, worlds);
+  if (const pv::WorldEntry* course = courseOf(collection, worlds)) made.course = course->id;
   return made;
 }
 
@@ -133,11 +132,9 @@ void CollectionsService::rebuildViews(pv::WorldList& worlds) {
     CollectionView made = makeView(collection, worlds);
     if (!std::ranges::any_of(made.stages, &StageView::ridable)) continue;
     const auto number = static_cast<std::int32_t>(view.list.size());
-    const auto claim = [&](std::int32_t world) {
-      if (world >= 0) worlds.worlds[static_cast<std::size_t>(world)].collection = number;
-    };
-    for (const StageView& stage : made.stages) claim(stage.world);
-    claim(made.courseWorld);
+    for (pv::WorldEntry& world : worlds.worlds)
+      if (world.id == made.course || std::ranges::count(made.stages, world.id, &StageView::worldId) > 0)
+        world.collection = number;
     view.list.push_back(std::move(made));
   }
 }

@@ -6,8 +6,7 @@
 
 #include "pv/world/home_card.h"
 
-// The journeys that can be ridden, as the pages show them. Distances in metres; worlds are places in the
-// catalogue's list, -1 for one that isn't there.
+// The journeys that can be ridden, as the pages show them. Distances in metres.
 namespace pvw {
 
 struct StageView {
@@ -20,8 +19,7 @@ struct StageView {
   int completions = 0;
   double riddenM = 0, fraction = 0;
   std::optional<double> bestTimeS;
-  std::int32_t world = -1;
-  std::string worldId;  // of that one
+  std::string worldId;  // "" unless it can be ridden
 
   std::int32_t previous = -1;    // the stage that leads to this one
   double gapM = 0;               // of road between the two
@@ -38,8 +36,8 @@ struct CollectionView {
   std::vector<StageView> stages;     // at least one can be ridden
   std::int32_t resumeStage = -1;     // where to go on
   double resumeM = 0;
-  std::int32_t courseWorld = -1;  // a road that has the whole journey in one
-  std::int32_t picture = -1;      // the interface's number
+  std::string course;         // a road that has the whole journey in one; may be ""
+  std::int32_t picture = -1;  // the interface's number
 };
 
 struct CollectionsView {

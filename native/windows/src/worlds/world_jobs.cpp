@@ -45,9 +45,7 @@ std::optional<WorldEvent> pictureJob(Store& store, const std::string& worldId, c
 }
 
 WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::vector<std::string>* stages) {
-  WorldEvent event;
-  event.kind = WorldEvent::Kind::cached;
-  event.worldId = worldId;
+  WorldEvent event{.kind = WorldEvent::Kind::cached, .worldId = worldId};
   event.cached = stages ? !stages->empty() : isHere(store, worldId);
   if (stages)
     for (const std::string& stage : *stages) event.cached = event.cached && isHere(store, stage);
@@ -56,9 +54,7 @@ WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::
 
 std::optional<WorldEvent> keptRoute(const Store& store, const std::string& worldId,
                                     const std::vector<std::string>* stages) {
-  WorldEvent event;
-  event.kind = WorldEvent::Kind::route;
-  event.worldId = worldId;
+  WorldEvent event{.kind = WorldEvent::Kind::route, .worldId = worldId};
   for (const std::string& world : stages ? *stages : std::vector{worldId}) {
     const auto path = store.localCopy(pv::worldPath(world, "route.json"));
     if (!path) return std::nullopt;
@@ -69,9 +65,7 @@ std::optional<WorldEvent> keptRoute(const Store& store, const std::string& world
 }
 
 WorldEvent routeJob(Store& store, const std::string& worldId) {
-  WorldEvent event;
-  event.kind = WorldEvent::Kind::route;
-  event.worldId = worldId;
+  WorldEvent event{.kind = WorldEvent::Kind::route, .worldId = worldId};
   store.newerWithin = Store::patience;
   fetchDocument(store, worldId, "manifest.json");  // the store keeps the road of the version that is here
   event.document = fetchDocument(store, worldId, "route.json");
@@ -80,9 +74,7 @@ WorldEvent routeJob(Store& store, const std::string& worldId) {
 
 WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::vector<std::string>& stages,
                           pv::DetailTier tier) {
-  WorldEvent event;
-  event.kind = WorldEvent::Kind::route;
-  event.worldId = worldId;
+  WorldEvent event{.kind = WorldEvent::Kind::route, .worldId = worldId};
   store.newerWithin = Store::patience;
   for (const std::string& stage : stages) {
     const pv::Json manifest = fetchDocument(store, stage, "manifest.json");
@@ -94,10 +86,7 @@ WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::v
 }
 
 WorldEvent keptCatalogue(const Store& store) {
-  WorldEvent event;
-  event.kind = WorldEvent::Kind::catalogue;
-  event.document = pv::readJsonFile(store.cachePath(catalogue));
-  return event;
+  return {.kind = WorldEvent::Kind::catalogue, .document = pv::readJsonFile(store.cachePath(catalogue))};
 }
 
 std::optional<WorldEvent> catalogueJob(Store& store) {

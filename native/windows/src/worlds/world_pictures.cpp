@@ -88,13 +88,13 @@ void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSiz
 void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgency) {
   const std::string key = routeKey(worldId);
   if (!worlds.store || !pv::isWorldId(worldId) || worlds.asked.contains(key)) return;
-  if (worlds.profile(worldId)) urgency = Urgency::whenIdle;  // the page shows one already
   Store& store = *worlds.store;
   const pv::DetailTier tier = worlds.lowTier ? pv::DetailTier::low : pv::DetailTier::high;
   const auto* stages = stagesOf(worlds, worldId);
-  // Not on the loader: on a slow line that may be waiting for something else.
-  std::optional<WorldEvent> kept = worlds.profile(worldId) ? std::nullopt : keptRoute(store, worldId, stages);
-  if (kept) worlds.events.post(std::move(*kept));
+  if (worlds.profile(worldId))
+    urgency = Urgency::whenIdle;                           // the page shows one already
+  else if (auto kept = keptRoute(store, worldId, stages))  // the loader may be waiting for something else
+    worlds.events.post(std::move(*kept));
   if (stages)
     postOnce(worlds, key, urgency,
              [&store, worldId, list = *stages, tier] { return stageRoutesJob(store, worldId, list, tier); });

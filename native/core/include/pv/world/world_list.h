@@ -47,8 +47,7 @@ struct WorldList {
       stages;  // in riding order, of worlds that have some
   std::map<std::string, CollectionPlace, std::less<>> collections;
 
-  std::int32_t indexOf(std::string_view id) const;    // -1 when it is not listed
-  const WorldEntry* find(std::string_view id) const;  // null then; valid until the list changes
+  const WorldEntry* find(std::string_view id) const;  // null: not listed; valid until the list changes
 };
 
 // Puts a catalogue's worlds in place of those of the last one. What is known about a world stays with its id.

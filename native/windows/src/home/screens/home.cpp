@@ -108,7 +108,7 @@ void drawHeroRow(PageColumn& column) {
   const UiRect card{column.x, column.y, column.width - (rider > 0 ? rider + 20 * s : 0), height};
   if (proposal)
     drawHero(column, home, card);
-  else if (column.frame.catalog->worlds->empty())
+  else if (column.frame.catalog->list->worlds.empty())
     drawNoRoads(column, card);
   else if (rider <= 0)
     return;
@@ -139,7 +139,7 @@ struct RoadLists {
 // A stage of a series is reached through it.
 RoadLists splitRoads(const UiFrame& frame) {
   RoadLists lists;
-  const std::vector<pv::WorldEntry>& worlds = *frame.catalog->worlds;
+  const std::vector<pv::WorldEntry>& worlds = frame.catalog->list->worlds;
   for (std::size_t i = 0; i < worlds.size(); ++i) {
     const pv::WorldEntry& world = worlds[i];
     if (world.part || (world.collection >= 0 && frame.collections)) continue;
@@ -219,13 +219,13 @@ void drawHome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (piece(column) == Piece::leftPage) return;
   drawFooter(column);
   page.finish(column.y);
-  if (!frame.catalog->worlds->empty()) impl.scrollJump = false;
+  if (!frame.catalog->list->worlds.empty()) impl.scrollJump = false;
   drawHeader(column);
   keepFocusOnItsRoad(impl);
 }
 
 bool hasCatalogue(const UiFrame& frame) {
-  return frame.catalog && frame.catalog->worlds;
+  return frame.catalog && frame.catalog->list;
 }
 
 }  // namespace

@@ -61,7 +61,7 @@ class ProgressCard {
     const float s = impl_.scale;
     const CollectionView& journey = page_.journey;
     const bool resumes = journey.resumeStage >= 0, unbuilt = journey.distanceM > journey.ridableM + 1;
-    const float buttons = resumes + (journey.courseWorld < 0 ? 0 : page_.frame.pace ? 2 : 1);
+    const float buttons = resumes + (journey.course.empty() ? 0 : page_.frame.pace ? 2 : 1);
     const UiRect card{x_, top * s, width_, (226 + 66 * buttons + (unbuilt ? 30 : 0)) * s};
     impl_.fillRoundRect(card, 18 * s, listRowColour);
     impl_.strokeInside(card, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
@@ -107,16 +107,14 @@ class ProgressCard {
                                     : pv::formatString("Next: stage %d, ", number) + next.from;
       if (button(label, 58, ButtonStyle::Primary)) page_.ride(next.worldId, std::max(journey.resumeM, 0.0));
     }
-    if (journey.courseWorld < 0) return;
+    if (journey.course.empty()) return;
     const ButtonStyle style = journey.resumeStage >= 0 ? ButtonStyle::Secondary : ButtonStyle::Primary;
-    const std::string& course =
-        (*page_.frame.catalog->worlds)[static_cast<std::size_t>(journey.courseWorld)].id;
-    if (button("Ride it all", 52, style)) page_.ride(course, 0);
+    if (button("Ride it all", 52, style)) page_.ride(journey.course, 0);
     if (!page_.frame.pace) return;
-    const char* label = page_.frame.pace->coachOn(course) ? "Pace plan for Ride it all · coach on"
-                                                          : "Pace plan for Ride it all";
+    const char* label = page_.frame.pace->coachOn(journey.course) ? "Pace plan for Ride it all · coach on"
+                                                                  : "Pace plan for Ride it all";
     if (button(label, 52, ButtonStyle::Secondary))
-      page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = course});
+      page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = journey.course});
   }
 
   const JourneyPage& page_;
@@ -144,13 +142,8 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
                       const UiRect& card) {
   Ui::Impl& impl = page.impl;
   const float s = impl.scale;
-  const std::vector<pv::WorldEntry>& worlds = *page.frame.catalog->worlds;
-  const bool here = stage.world >= 0 && static_cast<std::size_t>(stage.world) < worlds.size();
-  std::int32_t picture = -1;
-  if (here) {
-    const pv::WorldEntry& world = worlds[static_cast<std::size_t>(stage.world)];
-    picture = world.largePicture >= 0 ? world.largePicture : world.smallPicture;
-  }
+  const pv::WorldEntry* here = page.frame.catalog->list->find(stage.worldId);
+  const std::int32_t picture = !here ? -1 : here->largePicture >= 0 ? here->largePicture : here->smallPicture;
   cardImage(impl, picture, card, 18 * s);
   const float width = std::min(card.w - 140 * s, 460 * s), height = (here ? 74 : 98) * s;
   const UiRect panel{card.x + 62 * s, card.y + card.h - height - 16 * s, width, height};
@@ -248,7 +241,8 @@ void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRec
 
 // Who has two stages begun goes on in each where he left it.
 double leftAt(const JourneyPage& page, const StageView& stage) {
-  return stage.done ? 0 : (*page.frame.catalog->worlds)[static_cast<std::size_t>(stage.world)].resumeM;
+  const pv::WorldEntry* world = page.frame.catalog->list->find(stage.worldId);
+  return stage.done || !world ? 0 : world->resumeM;
 }
 
 enum class RowClick { none, details, ride };
@@ -277,7 +271,7 @@ void drawStageList(const JourneyPage& page, const UiRect& view) {
   std::size_t at = 0;
   {
     const ScrollView list(page.impl, page.state.scroll, (static_cast<float>(stages.size()) * pitch + 30) * s,
-                          view, {.notch = 170});
+                          view, {.notch = 170, .wholePage = true});
     for (std::size_t i = 0; i < stages.size(); ++i) {
       const float y = list.top() + static_cast<float>(i) * pitch * s;
       const RowClick here = drawStageRow(page, stages[i], i, {view.x, y, view.w - 14 * s, rowHeight * s});
@@ -333,7 +327,7 @@ void drawJourney(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 bool hasJourney(const UiFrame& frame) {
-  return frame.collections && frame.catalog && frame.catalog->worlds;
+  return frame.collections && frame.catalog && frame.catalog->list;
 }
 
 }  // namespace

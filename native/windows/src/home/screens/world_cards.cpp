@@ -99,7 +99,7 @@ bool roadGrid(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PageScroll& pa
   for (std::size_t place = 0; place < indexes.size(); ++place) {
     const std::int32_t index = indexes[place];
     const UiRect card = grid.card(x, y, place);
-    const pv::WorldEntry& world = (*frame.catalog->worlds)[static_cast<std::size_t>(index)];
+    const pv::WorldEntry& world = frame.catalog->list->worlds[static_cast<std::size_t>(index)];
     if (!roadCard(impl, world, world.id == ui.about(Page::Home), card, grid.pictureHeight, frame.imperial,
                   page.shows(card)))
       continue;

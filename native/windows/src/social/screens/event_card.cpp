@@ -97,18 +97,16 @@ void roadPicture(const PageColumn& column, std::string_view world, const UiRect&
                  std::size_t shownBefore) {
   if (shownBefore > 0 && drawnRoad(column, world, rect, radius, shownBefore)) return;
   std::int32_t picture = -1;
-  if (const CatalogView* catalog = column.frame.catalog; catalog && catalog->worlds) {
-    const auto found = std::ranges::find(*catalog->worlds, world, &pv::WorldEntry::id);
-    if (found != catalog->worlds->end())
+  if (const CatalogView* catalog = column.frame.catalog; catalog && catalog->list)
+    if (const pv::WorldEntry* found = catalog->list->find(world))
       picture = found->smallPicture >= 0 ? found->smallPicture : found->largePicture;
-  }
   cardImage(column.impl, picture, rect, radius);
 }
 
 std::string someRoad(const PageColumn& column, std::size_t place) {
   const CatalogView* catalog = column.frame.catalog;
-  if (!catalog || !catalog->worlds || catalog->worlds->empty()) return "";
-  return (*catalog->worlds)[place % catalog->worlds->size()].id;
+  if (!catalog || !catalog->list || catalog->list->worlds.empty()) return "";
+  return catalog->list->worlds[place % catalog->list->worlds.size()].id;
 }
 
 Piece drawEventCard(PageColumn& column, const SocialEvent& event, std::size_t shownBefore) {
