@@ -1,4 +1,3 @@
-
 #include "pv/route/joined_route.h"
 #include "pv/route/route_map.h"
 #include "pv/route/stage_spans.h"
