@@ -273,6 +273,11 @@ TEST(commentary, aClimbIsToldAsItWas) {
     race.ride(120, together);
     EXPECT_EQ(race.wasSaid("r.climb-open"), attacker < 0);
   }
+  Race apart(hill);
+  apart.ride(70, together);
+  apart.ride(20, {10, 10, 10, 10, 7, 7});
+  apart.ride(120, together);
+  EXPECT_FALSE(apart.wasSaid("r.climb-open"));
   // "Cy opened it up, and two are left in front", who had long been away.
   Race race(hill);
   race.ride(70, together);

@@ -189,9 +189,9 @@ void Engine::followClimb(Thread& thread) {
   if (thread.kind == "climb-open") {
     if (now_.clusterOf(thread.firstAttacker) == 0)
       return resolve(thread, "moved", riderWords(thread.firstAttacker));
-    // Who tried in vain, or was away before the climb, isn't told: but somebody dared.
-    const bool tried = lastAttackAt_ >= thread.startTime || !candidates_.empty() || now_.pelotonCluster > 0;
-    if (!tried) return resolve(thread, "quiet");
+    // Who tried in vain isn't told, nor who was away before the climb or left behind on it.
+    const bool tried = lastAttackAt_ >= thread.startTime || !candidates_.empty();
+    if (!tried && now_.clusters.size() == 1) return resolve(thread, "quiet");
     thread.closed = true;
     return;
   }
