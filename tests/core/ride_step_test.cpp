@@ -257,6 +257,10 @@ TEST(ride_step, matricesPutThingsWhereTheyAreSeen) {
   const auto shifted = pv::sunShadowMatrix(sun, {0, 0, 0.05f}, {1, 0, 0}, 100, 1000);
   EXPECT_EQ(land[12], shifted[12]);                                      // less than half a texel
   EXPECT_LT(project(land, {35, 50, 0}).z, project(land, {35, 0, 0}).z);  // nearer to the sun
+  const pv::float3 far = {3900, 0, 3900};
+  const auto before = pv::sunShadowMatrix(sun, far, {1, 0, 0}, 100, 1000);
+  const auto second = pv::sunShadowMatrix({1, 2, 0.00007f}, far, {1, 0, 0}, 100, 1000);  // later
+  EXPECT_NEAR(project(before, far).x, project(second, far).x, 0.0002);                   // a tenth of a texel
   const auto noon = pv::riderShadowMatrix({0, 1, 0}, {0, 0, 0});
   EXPECT_NEAR(project(noon, {0, 0.9f, 0}).z, 0.5, 1e-4);
 }

@@ -87,9 +87,14 @@ float4x4 sunShadowMatrix(float3 sunDir, float3 centre, float3 look, float halfSi
   const Axes light = axesAlong(-sunDir);
   const float3 middle = centre + look * (0.35f * halfSize);
   const float texel = 2 * halfSize / mapSize;
+  // Texels are counted from a place nearby. From one far away they would lie elsewhere each time that the sun has moved
+  // on a little, and shadows' edges would jump.
+  constexpr float nearby = 256;  // metres
+  const float3 place = {std::round(centre.x / nearby) * nearby, std::round(centre.y / nearby) * nearby,
+                        std::round(centre.z / nearby) * nearby};
   const auto across = [&](float3 axis) {
-    const float snapped = std::round(dot(axis, middle) / texel) * texel;  // or the shadows' edges would crawl
-    return row(axis * (1 / halfSize), -snapped / halfSize);
+    const float snapped = std::round(dot(axis, middle - place) / texel) * texel;  // or the edges would crawl
+    return row(axis * (1 / halfSize), -(snapped + dot(axis, place)) / halfSize);
   };
   return fromRows(across(light.right), across(light.up),
                   row(light.forward * (1 / depth), (before - dot(light.forward, middle)) / depth),

@@ -15,7 +15,7 @@ namespace pvw {
 
 class OtherRiders;
 
-void drawSunShadow(FrameContext& frame, const GpuWorld& world, pv::float3 sun);
+void drawSunShadow(FrameContext& frame, const GpuWorld& world);
 void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
 // What throws any rider's shadow: nobody sees there how fine a model is.
 const std::vector<SkinnedPart>& shadowParts(const FrameContext& frame, const GpuWorld& world);

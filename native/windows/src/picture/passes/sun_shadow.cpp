@@ -91,10 +91,10 @@ void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
 
 }  // namespace
 
-void drawSunShadow(FrameContext& frame, const GpuWorld& world, pv::float3 sun) {
+void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
   frame.constants.shadowVP =
-      pv::sunShadowMatrix(sun, frame.riderPoint, frame.roadDirection, world.look.shadowRadius,
-                          static_cast<float>(frame.fixed.sunShadow->width));
+      pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection,
+                          world.look.shadowRadius, static_cast<float>(frame.fixed.sunShadow->width));
   frame.commands.setTargets(nullptr, frame.fixed.sunShadow);
   frame.commands.clearDepth(1);
   frame.uploadFrame();
