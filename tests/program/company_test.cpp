@@ -196,6 +196,27 @@ TEST(company, peopleKeepTheirDistanceWhileTheLineIsGone) {
   EXPECT_EQ(placeAt(4990), 2) << "he has finished meanwhile";
 }
 
+// Friends who came to the line together both finished 2nd, and nobody won.
+TEST(company, atTheFinishTheFirstOverTheLineIsAhead) {
+  const pv::RouteLine road = straightRoad(5000);
+  pvw::RaceStart race = raceOfSix();
+  race.hasStartAt = true;
+  for (const float leadM : {-0.2f, -0.05f, 0.05f, 0.2f})
+    for (int place = 0; place < 8; ++place) {  // of the last frames before the line
+      pvw::Company company;
+      company.roomRiders = [&](const pv::Ride& user, float, double, std::vector<pv::mp::Rider>& riders) {
+        riders.push_back({.id = 1, .distance = static_cast<float>(user.distanceM) + leadM});
+      };
+      ASSERT_TRUE(company.startRace(race, road));
+      pv::Ride user;
+      user.powerW = 300;
+      user.distanceM = 4980 + 0.04 * place;
+      for (int frame = 0; frame < 1000 && !user.crossing; ++frame) pass(company, user, road, 1 / 32.0);
+      ASSERT_TRUE(user.crossing);
+      EXPECT_EQ(company.peopleAhead, leadM > 0) << leadM << " m ahead, " << place;
+    }
+}
+
 TEST(company, thereIsNoRaceWithoutAField) {
   pvw::Company company;
   EXPECT_FALSE(company.startRace(raceOfSix(), straightRoad(120)));

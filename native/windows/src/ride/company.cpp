@@ -111,7 +111,8 @@ void Company::countPeople(double userM, double roadM, double seconds) {
     Person& person = people_[rider.id];
     const double at = bots->onRoute(rider.distance), before = userM + person.leadM;
     const bool beginsAnew = !laterPart && before > finishM - nearLineM && at < before - roadM / 2;
-    person.leadM = beginsAnew || at > finishM - atLineM ? overTheEnd : at - userM;
+    const bool atFinish = at > finishM - atLineM && (at > userM || person.leadM == overTheEnd);
+    person.leadM = beginsAnew || atFinish ? overTheEnd : at - userM;
     person.silentS = 0;
   }
   for (auto& [id, person] : people_) {
