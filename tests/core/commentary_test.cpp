@@ -91,7 +91,7 @@ TEST(commentary, memoryReadsWhatItWrote) {
 // Five riders and "me" on a flat road of 20 km, told second by second. Every topic has one line a time.
 class Race {
  public:
-  explicit Race(std::vector<pv::commentary::Climb> climbs = {}) {
+  explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}") {
     std::string lines;
     for (const char* topic :
          {"start", "attack", "counter", "dig", "break-formed", "break-caught", "attack-climb", "me-dropped",
@@ -100,7 +100,8 @@ class Race {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
-                 R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x"})";
+                 R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x", "when": )" +
+                 when + "}";
       }
     }
     pack_ = packOf(lines.c_str());
@@ -245,6 +246,22 @@ TEST(commentary, whoHoldsOnDoesNotAttack) {
   race.ride(10, {11, 11, 11, 10, 10, 10});
   race.ride(20, {10, 10, 10, 7, 7, 10});
   EXPECT_FALSE(race.wasSaid("me-attack"));
+
+  Race last;
+  last.ride(70, together);
+  last.ride(30, {10, 10, 10, 10, 10, 7}, 4);
+  EXPECT_FALSE(last.wasSaid("attack"));
+}
+
+// "Pratoverde leaves our rider and the others behind!" was told to the one whose wheel he was on.
+TEST(commentary, whoIsAheadIsNotLeftBehind) {
+  for (const bool ahead : {false, true}) {
+    Race race({}, R"({"withMe": true})");
+    race.ride(70, together);
+    race.ride(15, {10, 10, 10, 10, 10, ahead ? 11.0 : 10.0});
+    race.ride(20, {10, 7, 7, 7, 7, ahead ? 10.0 : 7.0}, 0);
+    EXPECT_EQ(race.wasSaid("attack"), !ahead);
+  }
 }
 
 // "Trying to get across alone" was told of who had just lost the break.

@@ -81,7 +81,9 @@ void Engine::judgeAttacks() {
       }
       return true;
     }
-    if (leadOver(candidate.mates, candidate.rider) < enoughLead) return false;
+    // Who holds on to his group while others let go behind him doesn't attack.
+    if (leadOver(candidate.mates, candidate.rider) < enoughLead || isBack(candidate.rider, candidate.mates))
+      return false;
     if (now_.time - lastAttackAt_ >= apart) announceAttack(candidate);
     return true;
   });
@@ -98,8 +100,9 @@ void Engine::announceAttack(const Candidate& candidate) {
                                        .startTime = candidate.since,
                                        .leftBehind = candidate.mates});
   thread->startM = candidate.fromM;
+  const bool leavesMe = candidate.withMe && now_.myM < now_.positionOf(candidate.rider);
   fire(kind == "late" ? "attack" : kind, riderWords(candidate.rider),
-       {{"withMe", candidate.withMe}, {"riderAttacks", double(effortOf(candidate.rider).attacks)}}, thread);
+       {{"withMe", leavesMe}, {"riderAttacks", double(effortOf(candidate.rider).attacks)}}, thread);
   for (const ThreadPtr& open : threads_) {
     if (!open->closed && open->kind == "climb-open" && open->firstAttacker < 0)
       open->firstAttacker = candidate.rider;
