@@ -224,6 +224,15 @@ TEST(commentary, onlyWhoRidesAcrossIsAcross) {
     race.ride(20, together);
     EXPECT_EQ(race.wasSaid("me-bridge"), speeds == across);
   }
+  // "Our rider makes it to the group in front!" was told of one who came within 25 m, and no nearer.
+  Race race;
+  race.ride(70, together);
+  race.ride(40, {15, 15, 10, 10, 10, 10});
+  race.ride(38, across);
+  race.ride(60, together);
+  EXPECT_FALSE(race.wasSaid("me-bridge"));
+  race.ride(2, across);
+  EXPECT_TRUE(race.wasSaid("me-bridge"));
 }
 
 TEST(commentary, theRidersOwnRace) {

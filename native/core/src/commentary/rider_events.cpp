@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "pv/commentary/engine.h"
 
@@ -80,13 +81,18 @@ void Engine::watchCaughtAndBridged(int myCluster) {
   const int last = before_ ? before_->clusterOf(me_) : -1;
   if (last < 0) return;
   const Riders& clusterBefore = before_->clusters[static_cast<std::size_t>(last)];
-  const long joined = std::count_if(cluster.begin(), cluster.end(), [&](int rider) {
+  Riders joined;
+  std::ranges::copy_if(cluster, std::back_inserter(joined), [&](int rider) {
     const auto position = before_->positionOf(rider);
     return rider != me_ && !contains(clusterBefore, rider) && position &&
            *position - *before_->myM > togetherM;
   });
   // Who sits in the bunch hasn't ridden across when it catches somebody.
-  if (joined < 2 || last == before_->pelotonCluster) return;
+  if (joined.size() >= 2 && last != before_->pelotonCluster) nearing_ = joined;
+  // The last metres can take minutes, and some never close them.
+  if (std::ranges::none_of(nearing_, [&](int rider) { return contains(cluster, rider); })) nearing_.clear();
+  if (!isBack(me_, nearing_)) return;
+  nearing_.clear();
   fire("me-bridge");
   recordNow("bridge");
 }

@@ -307,6 +307,7 @@ class Engine {
   std::set<int> bridged_, dropped_;
 
   Riders companions_;
+  Riders nearing_;                // whom the rider has nearly reached
   int aheadS_ = 0, behindS_ = 0;  // apart from all companions
   std::optional<MyMove> myMove_;
   std::vector<Move> moves_;
