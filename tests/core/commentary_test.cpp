@@ -96,7 +96,7 @@ class Race {
     for (const char* topic :
          {"start", "attack", "counter", "dig", "break-formed", "break-caught", "attack-climb", "me-dropped",
           "me-attack", "me-bridge", "me-caught", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack",
-          "r.attack", "climb-start", "r.climb-open", "bridge"}) {
+          "r.attack", "climb-start", "r.climb-open", "bridge", "dropped", "r.dropped"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
@@ -283,6 +283,21 @@ TEST(commentary, onlyWhoComesFromBehindBridges) {
     race.ride(30, speeds);
     EXPECT_EQ(race.wasSaid("bridge"), speeds == across);
   }
+}
+
+// "Our rider is back in the bunch!" was told 25 m behind it, of some who never came nearer.
+TEST(commentary, whoIsBackHasClosedTheGap) {
+  const std::vector<double> back = {12, 10, 10, 10, 10, 10};
+  Race race;
+  race.ride(70, together);
+  race.ride(50, {8, 10, 10, 10, 10, 10});
+  race.ride(36, back);
+  race.ride(60, together);
+  EXPECT_TRUE(race.wasSaid("dropped"));
+  EXPECT_FALSE(race.wasSaid("r.dropped"));
+  race.ride(10, back);
+  race.ride(10, together);
+  EXPECT_TRUE(race.wasSaid("r.dropped"));
 }
 
 // "They go over the top together. Nobody dared." was told of climbs on which somebody had.

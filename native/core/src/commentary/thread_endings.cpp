@@ -179,7 +179,7 @@ void Engine::followDropped(Thread& thread) {
     if (loss >= (thread.kind == "dropped" ? 45 : 60)) resolve(thread, "gone", {{"loss", durationText(loss)}});
   } else if (since < 30 && thread.questionAt < 0) {
     thread.closed = true;  // a short fright that nobody needs to hear of
-  } else {
+  } else if (!ridesApart(thread.subject)) {
     resolve(thread, "back", {{"lasted", durationText(since)}});
   }
 }
