@@ -64,7 +64,7 @@ void Engine::followThreads() {
     } else if (pointer == awaiting_) {
       continue;  // its answer comes first
     } else if (thread.kind == "finale") {
-      if (now_.breakaway && thread.members.empty()) thread.members = breakAtFormation_;
+      thread.members = breakAtFormation_;  // none once it is caught
     } else if (isAttack(thread.kind) || thread.kind == "me-attack") {
       followAttack(thread);
     } else if (thread.kind == "break" || thread.kind == "solo" || thread.kind == "me-break") {
