@@ -94,9 +94,10 @@ class Race {
   explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}") {
     std::string lines;
     for (const char* topic :
-         {"start", "attack", "counter", "dig", "break-formed", "break-caught", "attack-climb", "me-dropped",
-          "me-attack", "me-bridge", "me-caught", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack",
-          "r.attack", "climb-start", "r.climb-open", "bridge", "dropped", "r.dropped"}) {
+         {"start",        "attack",       "counter",   "dig",       "break-formed", "break-caught",
+          "attack-climb", "me-dropped",   "me-attack", "me-bridge", "me-caught",    "togo-10",
+          "winner",       "me-finish",    "q.attack",  "a.attack",  "f.attack",     "r.attack",
+          "climb-start",  "r.climb-open", "bridge",    "dropped",   "r.dropped"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
@@ -225,6 +226,12 @@ TEST(commentary, onlyWhoRidesAcrossIsAcross) {
     EXPECT_EQ(race.wasSaid("me-bridge"), speeds == across);
   }
   // "Our rider makes it to the group in front!" was told of one who came within 25 m, and no nearer.
+  // Nor is it told of one who had only lost the wheel.
+  Race near;
+  near.ride(70, together);
+  near.ride(20, {10, 10, 10, 10, 10, 8});
+  near.ride(20, across);
+  EXPECT_FALSE(near.wasSaid("me-bridge"));
   Race race;
   race.ride(70, together);
   race.ride(40, {15, 15, 10, 10, 10, 10});
@@ -314,6 +321,13 @@ TEST(commentary, aClimbIsToldAsItWas) {
     race.ride(120, together);
     EXPECT_EQ(race.wasSaid("r.climb-open"), attacker < 0);
   }
+  Race mine(hill);
+  mine.ride(70, together);
+  mine.ride(12, {10, 10, 10, 10, 10, 16});
+  mine.ride(12, {10, 10, 10, 10, 10, 4});
+  mine.ride(100, together);
+  EXPECT_TRUE(mine.wasSaid("me-caught"));
+  EXPECT_FALSE(mine.wasSaid("r.climb-open"));
   Race apart(hill);
   apart.ride(70, together);
   apart.ride(20, {10, 10, 10, 10, 7, 7});

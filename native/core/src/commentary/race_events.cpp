@@ -103,10 +103,15 @@ void Engine::announceAttack(const Candidate& candidate) {
   const bool leavesMe = candidate.withMe && now_.myM < now_.positionOf(candidate.rider);
   fire(kind == "late" ? "attack" : kind, riderWords(candidate.rider),
        {{"withMe", leavesMe}, {"riderAttacks", double(effortOf(candidate.rider).attacks)}}, thread);
+  opensTheClimb(candidate.rider);
+}
+
+void Engine::opensTheClimb(int rider) {
   for (const ThreadPtr& open : threads_) {
-    if (!open->closed && open->kind == "climb-open" && open->firstAttacker < 0)
-      open->firstAttacker = candidate.rider;
+    if (!open->closed && open->kind == "climb-open" && open->firstAttacker < 0) open->firstAttacker = rider;
   }
+  // Over the top, and not told yet: "Nobody dared."
+  std::erase_if(pending_, [](const Pending& line) { return line.topic == "r.climb-open"; });
 }
 
 // --- the break ---

@@ -8,7 +8,7 @@
 namespace pv::commentary {
 namespace {
 
-constexpr double togetherM = 25;
+constexpr double togetherM = 25, worthTellingM = 60;
 constexpr int certainS = 4;  // apart for so long means more than a gap that opens and closes
 constexpr std::size_t mostMoves = 6;
 
@@ -29,6 +29,7 @@ void Engine::watchRider() {
     const ThreadPtr thread =
         openThread({.kind = "me-attack", .subject = me_, .startTime = now_.time, .leftBehind = companions_});
     fire(isTrue(now_.facts, "onClimb") ? "me-attack-climb" : "me-attack", {}, {}, thread);
+    opensTheClimb(me_);
     if (!myMove_) {
       myMove_ = {.kind = "attack", .at = *now_.myM, .climb = {}, .leftBehind = companions_};
       if (climb) myMove_->climb = *climb;
@@ -87,8 +88,13 @@ void Engine::watchCaughtAndBridged(int myCluster) {
     return rider != me_ && !contains(clusterBefore, rider) && position &&
            *position - *before_->myM > togetherM;
   });
-  // Who sits in the bunch hasn't ridden across when it catches somebody.
-  if (joined.size() >= 2 && last != before_->pelotonCluster) nearing_ = joined;
+  // Who sits in the bunch hasn't ridden across when it catches somebody, nor who lost the wheel for a moment.
+  if (joined.size() >= 2 && last != before_->pelotonCluster && gapAheadM_ >= worthTellingM) nearing_ = joined;
+  if (!joined.empty()) gapAheadM_ = 0;
+  if (myCluster > 0) {
+    const Riders& next = now_.clusters[static_cast<std::size_t>(myCluster) - 1];
+    gapAheadM_ = std::max(gapAheadM_, *now_.positionOf(next.back()) - *now_.positionOf(cluster.front()));
+  }
   // The last metres can take minutes, and some never close them.
   if (std::ranges::none_of(nearing_, [&](int rider) { return contains(cluster, rider); })) nearing_.clear();
   if (!isBack(me_, nearing_)) return;

@@ -187,10 +187,11 @@ void Engine::followDropped(Thread& thread) {
 void Engine::followClimb(Thread& thread) {
   if (!now_.leaderM || *now_.leaderM < climbs_[static_cast<std::size_t>(thread.climb)].endM) return;
   if (thread.kind == "climb-open") {
-    if (now_.clusterOf(thread.firstAttacker) == 0)
+    if (thread.firstAttacker != me_ && now_.clusterOf(thread.firstAttacker) == 0)
       return resolve(thread, "moved", riderWords(thread.firstAttacker));
     // Who tried in vain isn't told, nor who was away before the climb or left behind on it.
-    const bool tried = lastAttackAt_ >= thread.startTime || !candidates_.empty();
+    const bool tried =
+        lastAttackAt_ >= thread.startTime || !candidates_.empty() || thread.firstAttacker == me_;
     if (!tried && now_.clusters.size() == 1) return resolve(thread, "quiet");
     thread.closed = true;
     return;

@@ -213,6 +213,7 @@ class Engine {
   void watchAttacks();
   void judgeAttacks();
   void announceAttack(const Candidate& candidate);
+  void opensTheClimb(int rider);
   void watchBreak();
   void breakLasts();
   void breakForms(const Riders& riders);
@@ -308,6 +309,7 @@ class Engine {
 
   Riders companions_;
   Riders nearing_;                // whom the rider has nearly reached
+  double gapAheadM_ = 0;          // the widest to the group before his, since he last joined one
   int aheadS_ = 0, behindS_ = 0;  // apart from all companions
   std::optional<MyMove> myMove_;
   std::vector<Move> moves_;
