@@ -91,7 +91,8 @@ TEST(commentary, memoryReadsWhatItWrote) {
 // Five riders and "me" on a flat road of 20 km, told second by second. Every topic has one line a time.
 class Race {
  public:
-  explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}") {
+  explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}",
+                std::vector<double> heights = {}) {
     std::string lines;
     for (const char* topic :
          {"start",        "attack",       "counter",   "dig",       "break-formed", "break-caught",
@@ -113,6 +114,8 @@ class Race {
     setup.riders.emplace_back();
     setup.route.lengthM = 20000;
     setup.route.climbs = std::move(climbs);
+    setup.route.profileStepM = 500;
+    setup.route.elevations = std::move(heights);
     engine_.emplace(std::move(setup), pack_);
     for (std::size_t i = 0; i < 6; ++i) at_.emplace_back(100.0 - 2.0 * static_cast<double>(i));
   }
@@ -333,14 +336,27 @@ TEST(commentary, aClimbIsToldAsItWas) {
   apart.ride(20, {10, 10, 10, 10, 7, 7});
   apart.ride(120, together);
   EXPECT_FALSE(apart.wasSaid("r.climb-open"));
-  // "Cy opened it up, and two are left in front", who had long been away.
-  Race race(hill);
-  race.ride(70, together);
-  race.ride(25, {15, 15, 10, 10, 10, 10});
-  race.ride(8, {10, 10, 15, 10, 10, 10}, 2);
-  race.ride(90, together);
-  EXPECT_TRUE(race.wasSaid("attack-climb"));
-  EXPECT_FALSE(race.wasSaid("r.climb-open"));
+  // "Cy opened it up, and two are left in front", who had long been away. And "on the climb" where it was level.
+  const std::vector<double> steep = {0, 25, 50, 75, 100}, levelAtFirst = {0, 0, 0, 0, 50};
+  for (const auto& heights : {steep, levelAtFirst}) {
+    Race race(hill, "{}", heights);
+    race.ride(70, together);
+    race.ride(25, {15, 15, 10, 10, 10, 10});
+    race.ride(8, {10, 10, 15, 10, 10, 10}, 2);
+    race.ride(90, together);
+    EXPECT_EQ(race.wasSaid("attack-climb"), heights == steep);
+    EXPECT_EQ(race.wasSaid("attack"), heights != steep);
+    EXPECT_FALSE(race.wasSaid("r.climb-open"));
+  }
+}
+
+// "Flat road" was told on climbs of 8 %, when the road came down again behind them.
+TEST(commentary, upAndDownIsNotFlat) {
+  for (const double hillM : {0.0, 40.0}) {
+    Race race({}, R"({"roadAhead": "flat"})", {0, hillM, 0, hillM, 0});
+    race.ride(10, together);
+    EXPECT_EQ(race.wasSaid("start"), hillM == 0);
+  }
 }
 
 // Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.

@@ -92,7 +92,7 @@ void Engine::judgeAttacks() {
 void Engine::announceAttack(const Candidate& candidate) {
   const bool counter = now_.time - lastAttackAt_ < 60;
   lastAttackAt_ = now_.time;
-  const bool uphill = isTrue(now_.facts, "onClimb");
+  const bool uphill = isTrue(now_.facts, "uphill");
   const bool late = numberOf(now_.facts, "togoM") < 3000;
   const std::string kind = counter ? "counter" : uphill ? "attack-climb" : late ? "late" : "attack";
   const ThreadPtr thread = openThread({.kind = kind,

@@ -28,7 +28,7 @@ void Engine::watchRider() {
   if (aheadS_ >= certainS) {
     const ThreadPtr thread =
         openThread({.kind = "me-attack", .subject = me_, .startTime = now_.time, .leftBehind = companions_});
-    fire(isTrue(now_.facts, "onClimb") ? "me-attack-climb" : "me-attack", {}, {}, thread);
+    fire(isTrue(now_.facts, "uphill") ? "me-attack-climb" : "me-attack", {}, {}, thread);
     opensTheClimb(me_);
     if (!myMove_) {
       myMove_ = {.kind = "attack", .at = *now_.myM, .climb = {}, .leftBehind = companions_};
