@@ -348,6 +348,16 @@ TEST(commentary, aClimbIsToldAsItWas) {
     EXPECT_EQ(race.wasSaid("attack"), heights != steep);
     EXPECT_FALSE(race.wasSaid("r.climb-open"));
   }
+  // The second one who tries within three minutes isn't told.
+  Race twice({{.name = "The hill", .category = "3", .startM = 1200, .endM = 2400}});
+  twice.ride(70, together);
+  twice.ride(20, together, 0);
+  twice.ride(60, together);
+  twice.ride(20, together, 1);
+  twice.ride(100, together);
+  EXPECT_EQ(twice.timesSaid("dig"), 1);
+  EXPECT_TRUE(twice.wasSaid("climb-start"));
+  EXPECT_FALSE(twice.wasSaid("r.climb-open"));
 }
 
 // "Flat road" was told on climbs of 8 %, when the road came down again behind them.

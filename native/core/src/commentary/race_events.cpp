@@ -63,7 +63,9 @@ void Engine::watchAttacks() {
       candidate.mates = before_->clusters[static_cast<std::size_t>(last)];
       std::erase(candidate.mates, rider);
     }
-    if (!candidate.mates.empty()) candidates_.push_back(std::move(candidate));
+    if (candidate.mates.empty()) continue;
+    lastTryAt_ = now_.time;
+    candidates_.push_back(std::move(candidate));
   }
 }
 

@@ -190,8 +190,7 @@ void Engine::followClimb(Thread& thread) {
     if (thread.firstAttacker != me_ && now_.clusterOf(thread.firstAttacker) == 0)
       return resolve(thread, "moved", riderWords(thread.firstAttacker));
     // Who tried in vain isn't told, nor who was away before the climb or left behind on it.
-    const bool tried =
-        lastAttackAt_ >= thread.startTime || !candidates_.empty() || thread.firstAttacker == me_;
+    const bool tried = std::max(lastAttackAt_, lastTryAt_) >= thread.startTime || thread.firstAttacker == me_;
     if (!tried && now_.clusters.size() == 1) return resolve(thread, "quiet");
     thread.closed = true;
     return;
