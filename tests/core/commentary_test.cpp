@@ -360,6 +360,26 @@ TEST(commentary, aClimbIsToldAsItWas) {
   EXPECT_FALSE(twice.wasSaid("r.climb-open"));
 }
 
+// "Kerekvari is well and truly clear now" was told to the one on whose wheel he sat.
+TEST(commentary, nobodyIsClearOfWhoRidesWithHim) {
+  for (const bool withMe : {false, true}) {
+    Race race;
+    race.ride(70, together);
+    race.ride(20, {16, 10, 10, 10, 10, 10}, 0);
+    race.ride(20, {10, 10, 10, 10, 10, withMe ? 16.0 : 10.0});
+    race.ride(60, together);
+    EXPECT_TRUE(race.wasSaid("attack"));
+    EXPECT_EQ(race.wasSaid("f.attack"), !withMe);
+  }
+  Race race;  // out of a break that has long been away
+  race.ride(70, together);
+  race.ride(50, {15, 15, 10, 10, 10, 10});
+  race.ride(12, {14, 10, 10, 10, 10, 10}, 0);
+  race.ride(30, together);
+  EXPECT_TRUE(race.wasSaid("attack"));
+  EXPECT_FALSE(race.wasSaid("f.attack") || race.wasSaid("r.attack"));
+}
+
 // "Flat road" was told on climbs of 8 %, when the road came down again behind them.
 TEST(commentary, upAndDownIsNotFlat) {
   for (const double hillM : {0.0, 40.0}) {

@@ -109,7 +109,10 @@ void Engine::followAttack(Thread& thread) {
     return;
   }
   thread.maxLeadS = std::max(thread.maxLeadS, leadOver(thread.leftBehind, thread.subject));
-  if (breakOn_ && contains(breakAtFormation_, thread.subject) && lasted >= 20)
+  // Nobody is clear of the rider who is in the break with him, nor by a break that he was in before.
+  const bool withMe = thread.subject != me_ && contains(breakAtFormation_, me_);
+  if (breakOn_ && breakFormedAt_ >= thread.startTime && contains(breakAtFormation_, thread.subject) &&
+      !withMe && lasted >= 20)
     return resolve(thread, "clear");
   if (lasted >= 8 && isBack(thread.subject, thread.leftBehind))
     return resolve(thread, "caught", lasted >= 15 ? Words{{"lasted", durationText(lasted)}} : Words{});
