@@ -95,12 +95,12 @@ class Race {
                 std::vector<double> heights = {}) {
     std::string lines;
     for (const char* topic :
-         {"start",        "attack",       "counter",   "dig",       "break-formed", "break-caught",
-          "attack-climb", "me-dropped",   "me-attack", "me-bridge", "me-caught",    "togo-10",
-          "winner",       "me-finish",    "q.attack",  "a.attack",  "f.attack",     "r.attack",
-          "climb-start",  "r.climb-open", "bridge",    "dropped",   "r.dropped"}) {
+         {"start",      "attack",    "counter",   "dig",       "break-formed", "break-caught", "attack-climb",
+          "me-dropped", "me-attack", "me-bridge", "me-caught", "togo-10",      "winner",       "me-finish",
+          "q.attack",   "a.attack",  "f.attack",  "r.attack",  "climb-start",  "r.climb-open", "bridge",
+          "dropped",    "r.dropped", "q.climb",   "a.climb",   "f.climb"}) {
       for (int i = 0; i < 3; ++i) {
-        const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
+        const char* voice = std::string(topic).starts_with("a.") ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
                  R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x", "when": )" +
                  when + "}";
@@ -358,6 +358,23 @@ TEST(commentary, aClimbIsToldAsItWas) {
   EXPECT_EQ(twice.timesSaid("dig"), 1);
   EXPECT_TRUE(twice.wasSaid("climb-start"));
   EXPECT_FALSE(twice.wasSaid("r.climb-open"));
+}
+
+// "They even gained 4 minutes" was told of a break that had been caught on that climb.
+TEST(commentary, onlyTheBreakOfTheBottomIsCountedAtTheTop) {
+  for (const bool caught : {false, true}) {
+    Race race({{.name = "The hill", .category = "3", .startM = 1500, .endM = 4000}});
+    race.ride(70, together);
+    race.ride(40, {15, 15, 10, 10, 10, 10});
+    race.ride(60, together);
+    EXPECT_TRUE(race.wasSaid("a.climb"));
+    if (caught) race.ride(40, {5, 5, 10, 10, 10, 10});
+    race.ride(20, together);
+    if (caught) race.ride(40, {10, 10, 15, 15, 10, 10});
+    race.ride(200, together);
+    EXPECT_EQ(race.wasSaid("break-caught"), caught);
+    EXPECT_EQ(race.wasSaid("f.climb"), !caught);
+  }
 }
 
 // "Kerekvari is well and truly clear now" was told to the one on whose wheel he sat.

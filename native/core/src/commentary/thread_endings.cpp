@@ -188,6 +188,10 @@ void Engine::followDropped(Thread& thread) {
 }
 
 void Engine::followClimb(Thread& thread) {
+  if (thread.kind == "climb" && !breakOn_) {  // caught: the next one had another gap at the bottom
+    thread.closed = true;
+    return;
+  }
   if (!now_.leaderM || *now_.leaderM < climbs_[static_cast<std::size_t>(thread.climb)].endM) return;
   if (thread.kind == "climb-open") {
     if (thread.firstAttacker != me_ && now_.clusterOf(thread.firstAttacker) == 0)
