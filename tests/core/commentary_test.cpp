@@ -203,6 +203,19 @@ TEST(commentary, onlyWhoHasCompanyTriesToLeaveIt) {
   }
 }
 
+// "It's over for the break" was told when one who had lost it came back, and the bunch was a minute behind.
+TEST(commentary, aStragglerIsNoBunch) {
+  Race race;
+  race.ride(70, together);
+  race.ride(40, {15, 15, 10, 10, 10, 15});
+  race.ride(20, {10, 10, 10, 10, 10, 4});
+  race.ride(30, together);
+  EXPECT_TRUE(race.wasSaid("break-formed"));
+  race.ride(20, {10, 10, 10, 10, 10, 16});
+  race.ride(30, together);
+  EXPECT_FALSE(race.wasSaid("break-caught"));
+}
+
 // "They've got our rider back" was told when the bunch behind fell apart, and twice when they had.
 TEST(commentary, theRiderIsCaughtOnceAndBySomebody) {
   for (const double first : {10, 15}) {  // alone, or with company
