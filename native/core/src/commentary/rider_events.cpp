@@ -93,6 +93,7 @@ void Engine::watchCaughtAndBridged(int myCluster) {
   if (!joined.empty()) gapAheadM_ = 0;
   if (myCluster > 0) {
     const Riders& next = now_.clusters[static_cast<std::size_t>(myCluster) - 1];
+    if (contains(clusterBefore, next.back())) gapAheadM_ = 0;  // they rode off just now
     gapAheadM_ = std::max(gapAheadM_, *now_.positionOf(next.back()) - *now_.positionOf(cluster.front()));
   }
   // The last metres can take minutes, and some never close them.
