@@ -8,6 +8,7 @@
 #include <random>
 
 #include "platform/clock_by_hand.h"
+#include "platform/dialogs.h"
 #include "platform/folders.h"
 #include "platform/keys.h"
 #include "program/input_router.h"
@@ -194,6 +195,7 @@ class Rider {
     const auto& call = texts[static_cast<std::size_t>(oneOf(static_cast<int>(texts.size())))];
     Trail::note("click \"" + call.text + "\" on page " +
                 std::to_string(static_cast<int>(program_->app->ui.page)));
+    platform::answerNextDialog({});  // nobody is there to close it
     program_->click(call.rect.x + call.rect.w / 2, call.rect.y + call.rect.h / 2);
     pass(0.4);
   }
