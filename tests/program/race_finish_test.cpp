@@ -104,6 +104,7 @@ struct StageRide : Clock, Racer {
     }
     for (const double metres : parts) roads.push_back(support::straightStage(static_cast<int>(metres)));
     ride.powerW = 225 + static_cast<float>(5 * seed);
+    ride.startRamp = true;  // as every ride begins
     race.begin({.world = "flat", .race = std::move(join)}, ride, road(), worlds.profile("flat"));
   }
   void pass() {
@@ -179,6 +180,13 @@ TEST(race_finish, beginsInTheStartPen) {
   for (int i = 0; i < 2 * 25; ++i) stage.pass();
   EXPECT_EQ(stage.race.view().startIn, 0) << "GO";
   EXPECT_GT(stage.ride.distanceM, grid);
+}
+
+// From far behind, a field in its pen was seen through the start house, which stood on the road behind it.
+TEST(race_finish, onlyATimeTrialBeginsInTheStartHouse) {
+  support::TemporaryHome home;
+  for (const bool timeTrial : {false, true})
+    EXPECT_EQ(StageRide(1, home.path(), {4000}, timeTrial).ride.startRamp, timeTrial);
 }
 
 // "13/16" was the place on the road of who had started last.

@@ -46,6 +46,7 @@ void takePlaceOnGrid(pv::Ride& ride, const pv::RouteLine& road, const RaceStart&
   const int rows = (std::max(others, 1) - 1) / 3 + 1;
   const double place = std::max(19.5 - 2.5 * rows, 0.0);
   if (road.length() - 1 > place) ride.distanceM = place;
+  ride.startRamp = false;  // the start house would stand between him and the far camera
 }
 
 }  // namespace
