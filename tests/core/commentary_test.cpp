@@ -94,12 +94,12 @@ class Race {
   explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}") {
     std::string lines;
     for (const char* topic :
-         {"start",        "attack",       "counter",   "dig",       "break-formed", "break-caught",
-          "attack-climb", "me-dropped",   "me-attack", "me-bridge", "me-caught",    "togo-10",
-          "winner",       "me-finish",    "q.attack",  "a.attack",  "f.attack",     "r.attack",
-          "climb-start",  "r.climb-open", "bridge",    "dropped",   "r.dropped"}) {
+         {"start",      "attack",    "counter",   "dig",       "break-formed", "break-caught", "attack-climb",
+          "me-dropped", "me-attack", "me-bridge", "me-caught", "togo-10",      "winner",       "me-finish",
+          "q.attack",   "a.attack",  "f.attack",  "r.attack",  "climb-start",  "r.climb-open", "bridge",
+          "dropped",    "r.dropped", "q.climb",   "a.climb"}) {
       for (int i = 0; i < 3; ++i) {
-        const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
+        const char* voice = std::string(topic).starts_with("a.") ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
                  R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x", "when": )" +
                  when + "}";
@@ -341,6 +341,24 @@ TEST(commentary, aClimbIsToldAsItWas) {
   race.ride(90, together);
   EXPECT_TRUE(race.wasSaid("attack-climb"));
   EXPECT_FALSE(race.wasSaid("r.climb-open"));
+}
+
+// "Does the break survive this climb?" was asked when it had been caught at its foot.
+TEST(commentary, nobodyAsksAfterABreakThatIsOver) {
+  for (const bool caught : {false, true}) {
+    Race race({{.name = "The hill", .category = "3", .startM = 3300, .endM = 8000}});
+    race.ride(180, together);
+    race.ride(8, {16, 10, 10, 10, 10, 10}, 0);  // is asked about: the next question comes minutes later
+    race.ride(12, together, 0);
+    race.ride(10, {4, 10, 10, 10, 10, 10});
+    race.ride(10, together);
+    race.ride(40, {15, 15, 10, 10, 10, 10});
+    race.ride(42, together);
+    race.ride(22, caught ? std::vector<double>{1, 1, 10, 10, 10, 10} : together);
+    race.ride(80, together);
+    EXPECT_TRUE(race.wasSaid("climb-start"));
+    EXPECT_EQ(race.wasSaid("q.climb"), !caught);
+  }
 }
 
 // Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.

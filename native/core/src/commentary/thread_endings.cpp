@@ -185,6 +185,10 @@ void Engine::followDropped(Thread& thread) {
 }
 
 void Engine::followClimb(Thread& thread) {
+  if (thread.kind == "climb" && !now_.breakCounts()) {
+    thread.closed = true;  // it was caught: nobody asks any more whether it survives
+    return;
+  }
   if (!now_.leaderM || *now_.leaderM < climbs_[static_cast<std::size_t>(thread.climb)].endM) return;
   if (thread.kind == "climb-open") {
     if (thread.firstAttacker != me_ && now_.clusterOf(thread.firstAttacker) == 0)
@@ -193,10 +197,6 @@ void Engine::followClimb(Thread& thread) {
     const bool tried =
         lastAttackAt_ >= thread.startTime || !candidates_.empty() || thread.firstAttacker == me_;
     if (!tried && now_.clusters.size() == 1) return resolve(thread, "quiet");
-    thread.closed = true;
-    return;
-  }
-  if (!now_.breakaway || now_.peloton < 0) {
     thread.closed = true;
     return;
   }
