@@ -422,6 +422,24 @@ TEST(commentary, upAndDownIsNotFlat) {
   }
 }
 
+// "Does the break survive this climb?" was asked when it had been caught at its foot.
+TEST(commentary, nobodyAsksAfterABreakThatIsOver) {
+  for (const bool caught : {false, true}) {
+    Race race({{.name = "The hill", .category = "3", .startM = 3300, .endM = 8000}});
+    race.ride(180, together);
+    race.ride(8, {16, 10, 10, 10, 10, 10}, 0);  // is asked about: the next question comes minutes later
+    race.ride(12, together, 0);
+    race.ride(10, {4, 10, 10, 10, 10, 10});
+    race.ride(10, together);
+    race.ride(40, {15, 15, 10, 10, 10, 10});
+    race.ride(42, together);
+    race.ride(22, caught ? std::vector<double>{1, 1, 10, 10, 10, 10} : together);
+    race.ride(80, together);
+    EXPECT_TRUE(race.wasSaid("climb-start"));
+    EXPECT_EQ(race.wasSaid("q.climb"), !caught);
+  }
+}
+
 // Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.
 TEST(commentary, theOrderAtTheLineIsThatOfTheFinishTimes) {
   const Pack pack = packOf(R"(

@@ -59,6 +59,20 @@ TEST(tours, checksAreTimedBetweenUpdates) {
   EXPECT_DOUBLE_EQ(place->gapS, 12.4);
 }
 
+// "Most combative" was who had been dropped from the break, or led the last ones home: they rode for longer.
+TEST(tours, nobodyIsInFrontBehindTheFirstOneHome) {
+  StagePlan plan;
+  plan.totalDistance = 5000;
+  StageTracker tracker(plan, 8);
+  tracker.step(0, {4900, 4800, 4600, 4600, 4600, 3000, 2900, 2900});
+  tracker.step(10, {5000, 4900, 4700, 4700, 4700, 3100, 3000, 3000});
+  tracker.step(30, {5200, 5100, 5000, 5000, 5000, 3300, 3200, 3200});
+  tracker.step(50, {5300, 5200, 5100, 5100, 5100, 3500, 3400, 3400});
+  EXPECT_EQ(tracker.frontS(0), 10);
+  EXPECT_EQ(tracker.frontS(1), 10);
+  EXPECT_EQ(tracker.frontS(5), 0);
+}
+
 TEST(tours, aStageIsScored) {
   StagePlan plan;
   plan.totalDistance = 5000;

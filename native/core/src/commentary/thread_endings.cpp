@@ -188,8 +188,8 @@ void Engine::followDropped(Thread& thread) {
 }
 
 void Engine::followClimb(Thread& thread) {
-  if (thread.kind == "climb" && !breakOn_) {  // caught: the next one had another gap at the bottom
-    thread.closed = true;
+  if (thread.kind == "climb" && !now_.breakCounts()) {
+    thread.closed = true;  // it was caught: nobody asks any more whether it survives
     return;
   }
   if (!now_.leaderM || *now_.leaderM < climbs_[static_cast<std::size_t>(thread.climb)].endM) return;
@@ -199,10 +199,6 @@ void Engine::followClimb(Thread& thread) {
     // Who tried in vain isn't told, nor who was away before the climb or left behind on it.
     const bool tried = std::max(lastAttackAt_, lastTryAt_) >= thread.startTime || thread.firstAttacker == me_;
     if (!tried && now_.clusters.size() == 1) return resolve(thread, "quiet");
-    thread.closed = true;
-    return;
-  }
-  if (!now_.breakaway || now_.peloton < 0) {
     thread.closed = true;
     return;
   }

@@ -277,8 +277,9 @@ class Racer {
   void comeThrough() {
     double wanted = 0;
     if (!wheelBot_) {
-      // Nobody stays behind a user who rides far below the race.
-      if (tempo_ <= (persona_.pull < 0.5 ? 2 : 1.1) * watts_) return;
+      // Nobody stays behind a user who rides far below the race: those who like a wheel do while it saves them much.
+      const double worthIt = persona_.pull >= 0.5 ? 1.1 : grade_ < 3 ? 2 : 1.25;
+      if (tempo_ <= worthIt * watts_) return;
       wanted = tempo_;
     } else if (bot_.chasing && wheelBot_->pullTimer <= 0) {
       wanted = (0.85 + 0.15 * persona_.pull) * tempo_;

@@ -58,14 +58,13 @@ void StageTracker::step(double now, const Times& given) {
 }
 
 void StageTracker::countFront(double seconds) {
-  Times racing = lastPositions_;
-  for (auto& position : racing) {
-    if (position && *position >= plan_.totalDistance) position.reset();
-  }
-  const std::vector<int> order = ridersInOrder(racing, std::greater<>());
+  // With the first one home it ends: else those who ride for longer would be the bolder ones.
+  const auto home = [&](const auto& position) { return position && *position >= plan_.totalDistance; };
+  if (std::ranges::any_of(lastPositions_, home)) return;
+  const std::vector<int> order = ridersInOrder(lastPositions_, std::greater<>());
   std::size_t begin = 0, largestBegin = 0, largest = 0;
   for (std::size_t i = 1; i <= order.size(); ++i) {
-    const auto at = [&](std::size_t k) { return *racing[static_cast<std::size_t>(order[k])]; };
+    const auto at = [&](std::size_t k) { return *lastPositions_[static_cast<std::size_t>(order[k])]; };
     if (i < order.size() && at(i - 1) - at(i) <= groupGapM) continue;
     if (i - begin > largest) {
       largest = i - begin;

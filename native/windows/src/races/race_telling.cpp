@@ -40,9 +40,10 @@ TourSoFar tourSoFar(const RaceOfRide& ride, const pv::races::RaceBots& race) {
   for (const auto& [kind, holder] : jerseyHolders(ride.standings))
     if (const int rider = riderIndex(race, holder); rider >= 0) tour.jerseys[kind] = rider;
   tour.gcTimes.resize(race.personas().size() + 1);
+  double order = 0;  // of equal times, as the classification has them
   for (const pv::tours::GcEntry& entry : ride.standings.gc)
     if (const int rider = riderIndex(race, entry.id); rider >= 0)
-      tour.gcTimes[static_cast<std::size_t>(rider)] = entry.timeS;
+      tour.gcTimes[static_cast<std::size_t>(rider)] = entry.timeS + (order += 1e-6);
   return tour;
 }
 
