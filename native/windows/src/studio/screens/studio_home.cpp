@@ -191,7 +191,9 @@ std::string editorStatus(const StudioHome& home, bool webStudio) {
   const std::string& draft = editor.drafts.front();
   const int objects = editor.draftObjects.empty() ? 0 : editor.draftObjects.front();
   const KnownRoads* roads = home.column.frame.knownRoads;
-  return (draft.starts_with("practice:") ? "Practice copy" : roads ? roads->titleOf(draft, draft) : draft) +
+  return (draft.starts_with("practice:") ? "Practice copy"
+          : roads                        ? roads->titleOf(draft, draft)
+                                         : draft) +
          " · draft on this PC · " + plural(objects, "object") + " placed";
 }
 
