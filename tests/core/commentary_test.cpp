@@ -226,12 +226,15 @@ TEST(commentary, onlyWhoRidesAcrossIsAcross) {
     EXPECT_EQ(race.wasSaid("me-bridge"), speeds == across);
   }
   // "Our rider makes it to the group in front!" was told of one who came within 25 m, and no nearer.
-  // Nor is it told of one who had only lost the wheel.
-  Race near;
-  near.ride(70, together);
-  near.ride(20, {10, 10, 10, 10, 10, 8});
-  near.ride(20, across);
-  EXPECT_FALSE(near.wasSaid("me-bridge"));
+  // Nor is it told of one who had only lost the wheel, also while somebody is away.
+  for (const double first : {10, 15}) {
+    Race near;
+    near.ride(70, together);
+    near.ride(40, {first, 10, 10, 10, 10, 10});
+    near.ride(20, {10, 10, 10, 10, 10, 8});
+    near.ride(20, across);
+    EXPECT_FALSE(near.wasSaid("me-bridge"));
+  }
   Race race;
   race.ride(70, together);
   race.ride(40, {15, 15, 10, 10, 10, 10});

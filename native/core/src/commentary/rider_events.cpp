@@ -93,6 +93,8 @@ void Engine::watchCaughtAndBridged(int myCluster) {
   if (!joined.empty()) gapAheadM_ = 0;
   if (myCluster > 0) {
     const Riders& next = now_.clusters[static_cast<std::size_t>(myCluster) - 1];
+    const auto wasWithMe = [&](int rider) { return contains(clusterBefore, rider); };
+    if (std::ranges::any_of(next, wasWithMe)) gapAheadM_ = 0;  // not that to a break further ahead
     gapAheadM_ = std::max(gapAheadM_, *now_.positionOf(next.back()) - *now_.positionOf(cluster.front()));
   }
   // The last metres can take minutes, and some never close them.
