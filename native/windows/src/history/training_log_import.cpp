@@ -43,7 +43,7 @@ void TrainingLogLink::refreshIfStale() {
     const std::lock_guard lock(mutex_);
     const bool others = std::any_of(imported_.begin(), imported_.end(),
                                     [&](const pv::Json& ride) { return !pv::isRideFor(owner, ride); });
-    stale = others || static_cast<double>(platform::nowMs()) - importedAt_ > staleMs;
+    stale = others || platform::wallMs() - importedAt_ > staleMs;
   }
   if (stale) importActivities(false);
 }
@@ -95,7 +95,7 @@ void TrainingLogLink::importActivities(bool all) {
     std::stable_sort(rides.begin(), rides.end(),
                      [](const pv::Json& a, const pv::Json& b) { return startOf(a) > startOf(b); });
     imported_ = std::move(rides);
-    importedAt_ = static_cast<double>(platform::nowMs());
+    importedAt_ = platform::wallMs();
     saveImported();
     state_.importing = false;
     state_.importedCount = static_cast<int>(imported_.size());

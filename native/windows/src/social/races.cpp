@@ -26,7 +26,7 @@ std::optional<std::string> riderCategory(const SocialHub& hub) {
 }
 
 double serviceClock(const SocialState& state) {
-  return static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
+  return platform::wallMs() + state.races.clockBehindMs;
 }
 
 const ListedRace* SocialRaces::open() const {
@@ -390,7 +390,7 @@ void showRace(SocialHub& hub, const std::string& id, const pv::Json& answer) {
 
 std::string whyRaceEnded(const SocialHub& hub, const RaceJoin& joined) {
   const SocialRaces& races = hub.state.races;
-  if (!races.entriesKnown || joined.startsAtMs <= static_cast<double>(platform::nowMs())) return "";
+  if (!races.entriesKnown || joined.startsAtMs <= platform::wallMs()) return "";
   const auto race = std::ranges::find(races.list, joined.id, &ListedRace::id);
   if (race == races.list.end()) return joined.title + " was cancelled, or is not open to you any more.";
   if (race->entered == joined.field.category) return "";
