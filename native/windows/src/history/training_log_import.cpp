@@ -61,15 +61,15 @@ void TrainingLogLink::importActivities(bool all) {
   }
   const std::string date = oldest > 0 ? localDate(oldest) : "";
   std::string answer;
-  const SocialResult result =
-      transferRequest(place_.server,
-                      {.method = "GET",
-                       .path = "/integrations/intervals/activities" + (date.empty() ? "" : "?oldest=" + date),
-                       .body = {},
-                       .session = account_->sessionToken(),
-                       .raw = &answer,
-                       .limit = longestList},
-                      place_.stop);
+  const SocialResult result = transferRequest(
+      place_.server,
+      {.method = "GET",
+       .path = std::string(integration) + "/activities" + (date.empty() ? "" : "?oldest=" + date),
+       .body = {},
+       .session = account_->sessionToken(),
+       .raw = &answer,
+       .limit = longestList},
+      place_.stop);
   const pv::Json list = result.ok() ? pv::Json::parse(answer) : pv::Json();
   const pv::Json activities = list["activities"];
   if (!result.ok() || activities.type() != pv::Json::Array) {
@@ -109,7 +109,7 @@ void TrainingLogLink::saveImported() const {
   pv::Json rides = pv::Json::array();
   for (const pv::Json& ride : imported_) rides.push(ride);
   // Each picture waits for the mutex, which is held here: so the disk is left to the keeper.
-  keepRiderFileAt(file("intervals-rides.json"),
+  keepRiderFileAt(file(importedFile),
                   pv::Json::object().set("importedAt", importedAt_).set("rides", rides).dump());
 }
 
@@ -147,7 +147,7 @@ void TrainingLogLink::forgetHidden() {
     hiddenActivities_.clear();
     hiddenRides_.clear();
   }
-  if (!place_.folder.empty()) removeRiderFileAt(file("intervals-hidden.json"));
+  if (!place_.folder.empty()) removeRiderFileAt(file(hiddenFile));
 }
 
 void TrainingLogLink::clearImported(const std::string& owner) {
@@ -161,7 +161,7 @@ void TrainingLogLink::clearImported(const std::string& owner) {
     if (!imported_.empty())
       saveImported();
     else if (!place_.folder.empty())
-      removeRiderFileAt(file("intervals-rides.json"));
+      removeRiderFileAt(file(importedFile));
   }
   if (onRides_) onRides_();
 }
@@ -175,7 +175,7 @@ std::optional<pv::Bytes> TrainingLogLink::fetchFit(const std::string& activityId
   const SocialResult result =
       transferRequest(place_.server,
                       {.method = "GET",
-                       .path = "/integrations/intervals/activities/" + activityId + "/fit",
+                       .path = std::string(integration) + "/activities/" + activityId + "/fit",
                        .body = {},
                        .session = account_->sessionToken(),
                        .raw = &answer,

@@ -16,9 +16,6 @@
 namespace pvw {
 namespace {
 
-constexpr const char* integration = "/integrations/intervals";
-constexpr const char* importedFile = "intervals-rides.json";
-constexpr const char* hiddenFile = "intervals-hidden.json";
 constexpr double dayMs = 86400e3;
 
 }  // namespace
