@@ -106,6 +106,8 @@ TEST(collections, progressGrowsWithoutHoles) {
   EXPECT_FALSE(summary.allDone);
   EXPECT_EQ(resumeTarget(collection, &fast)->stage, "B");
   EXPECT_FALSE(resumeTarget(collection, nullptr));
+  const Progress begunBefore = ridden(collection, {{"B", 0, 3500, {}, 1, "r"}, {"A", 0, 10000, {}, 2, "s"}});
+  EXPECT_EQ(resumeTarget(collection, &begunBefore)->distanceM, 3500) << "he began it once more at 0";
   EXPECT_TRUE(stageBefore(collection, collection.stages[1])->joined);
 }
 

@@ -91,15 +91,16 @@ TEST(commentary, memoryReadsWhatItWrote) {
 // Five riders and "me" on a flat road of 20 km, told second by second. Every topic has one line a time.
 class Race {
  public:
-  explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}") {
+  explicit Race(std::vector<pv::commentary::Climb> climbs = {}, const std::string& when = "{}",
+                std::vector<double> heights = {}) {
     std::string lines;
     for (const char* topic :
-         {"start",        "attack",       "counter",   "dig",       "break-formed", "break-caught",
-          "attack-climb", "me-dropped",   "me-attack", "me-bridge", "me-caught",    "togo-10",
-          "winner",       "me-finish",    "q.attack",  "a.attack",  "f.attack",     "r.attack",
-          "climb-start",  "r.climb-open", "bridge",    "dropped",   "r.dropped"}) {
+         {"start",      "attack",    "counter",   "dig",       "break-formed", "break-caught", "attack-climb",
+          "me-dropped", "me-attack", "me-bridge", "me-caught", "togo-10",      "winner",       "me-finish",
+          "q.attack",   "a.attack",  "f.attack",  "r.attack",  "climb-start",  "r.climb-open", "bridge",
+          "dropped",    "r.dropped", "q.climb",   "a.climb",   "f.climb"}) {
       for (int i = 0; i < 3; ++i) {
-        const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
+        const char* voice = std::string(topic).starts_with("a.") ? "colour" : "play";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
                  R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x", "when": )" +
                  when + "}";
@@ -113,6 +114,8 @@ class Race {
     setup.riders.emplace_back();
     setup.route.lengthM = 20000;
     setup.route.climbs = std::move(climbs);
+    setup.route.profileStepM = 500;
+    setup.route.elevations = std::move(heights);
     engine_.emplace(std::move(setup), pack_);
     for (std::size_t i = 0; i < 6; ++i) at_.emplace_back(100.0 - 2.0 * static_cast<double>(i));
   }
@@ -200,6 +203,19 @@ TEST(commentary, onlyWhoHasCompanyTriesToLeaveIt) {
   }
 }
 
+// "It's over for the break" was told when one who had lost it came back, and the bunch was a minute behind.
+TEST(commentary, aStragglerIsNoBunch) {
+  Race race;
+  race.ride(70, together);
+  race.ride(40, {15, 15, 10, 10, 10, 15});
+  race.ride(20, {10, 10, 10, 10, 10, 4});
+  race.ride(30, together);
+  EXPECT_TRUE(race.wasSaid("break-formed"));
+  race.ride(20, {10, 10, 10, 10, 10, 16});
+  race.ride(30, together);
+  EXPECT_FALSE(race.wasSaid("break-caught"));
+}
+
 // "They've got our rider back" was told when the bunch behind fell apart, and twice when they had.
 TEST(commentary, theRiderIsCaughtOnceAndBySomebody) {
   for (const double first : {10, 15}) {  // alone, or with company
@@ -226,7 +242,7 @@ TEST(commentary, onlyWhoRidesAcrossIsAcross) {
     EXPECT_EQ(race.wasSaid("me-bridge"), speeds == across);
   }
   // "Our rider makes it to the group in front!" was told of one who came within 25 m, and no nearer.
-  // Nor is it told of one who had only lost the wheel, also while somebody is away.
+  // Nor is it told of one who had only lost the wheel, however far somebody else is ahead.
   for (const double first : {10, 15}) {
     Race near;
     near.ride(70, together);
@@ -336,14 +352,74 @@ TEST(commentary, aClimbIsToldAsItWas) {
   apart.ride(20, {10, 10, 10, 10, 7, 7});
   apart.ride(120, together);
   EXPECT_FALSE(apart.wasSaid("r.climb-open"));
-  // "Cy opened it up, and two are left in front", who had long been away.
-  Race race(hill);
+  // "Cy opened it up, and two are left in front", who had long been away. And "on the climb" where it was level.
+  const std::vector<double> steep = {0, 25, 50, 75, 100}, levelAtFirst = {0, 0, 0, 0, 50};
+  for (const auto& heights : {steep, levelAtFirst}) {
+    Race race(hill, "{}", heights);
+    race.ride(70, together);
+    race.ride(25, {15, 15, 10, 10, 10, 10});
+    race.ride(8, {10, 10, 15, 10, 10, 10}, 2);
+    race.ride(90, together);
+    EXPECT_EQ(race.wasSaid("attack-climb"), heights == steep);
+    EXPECT_EQ(race.wasSaid("attack"), heights != steep);
+    EXPECT_FALSE(race.wasSaid("r.climb-open"));
+  }
+  // The second one who tries within three minutes isn't told.
+  Race twice({{.name = "The hill", .category = "3", .startM = 1200, .endM = 2400}});
+  twice.ride(70, together);
+  twice.ride(20, together, 0);
+  twice.ride(60, together);
+  twice.ride(20, together, 1);
+  twice.ride(100, together);
+  EXPECT_EQ(twice.timesSaid("dig"), 1);
+  EXPECT_TRUE(twice.wasSaid("climb-start"));
+  EXPECT_FALSE(twice.wasSaid("r.climb-open"));
+}
+
+// "They even gained 4 minutes" was told of a break that had been caught on that climb.
+TEST(commentary, onlyTheBreakOfTheBottomIsCountedAtTheTop) {
+  for (const bool caught : {false, true}) {
+    Race race({{.name = "The hill", .category = "3", .startM = 1500, .endM = 4000}});
+    race.ride(70, together);
+    race.ride(40, {15, 15, 10, 10, 10, 10});
+    race.ride(60, together);
+    EXPECT_TRUE(race.wasSaid("a.climb"));
+    if (caught) race.ride(40, {5, 5, 10, 10, 10, 10});
+    race.ride(20, together);
+    if (caught) race.ride(40, {10, 10, 15, 15, 10, 10});
+    race.ride(200, together);
+    EXPECT_EQ(race.wasSaid("break-caught"), caught);
+    EXPECT_EQ(race.wasSaid("f.climb"), !caught);
+  }
+}
+
+// "Kerekvari is well and truly clear now" was told to the one on whose wheel he sat.
+TEST(commentary, nobodyIsClearOfWhoRidesWithHim) {
+  for (const bool withMe : {false, true}) {
+    Race race;
+    race.ride(70, together);
+    race.ride(20, {16, 10, 10, 10, 10, 10}, 0);
+    race.ride(20, {10, 10, 10, 10, 10, withMe ? 16.0 : 10.0});
+    race.ride(60, together);
+    EXPECT_TRUE(race.wasSaid("attack"));
+    EXPECT_EQ(race.wasSaid("f.attack"), !withMe);
+  }
+  Race race;  // out of a break that has long been away
   race.ride(70, together);
-  race.ride(25, {15, 15, 10, 10, 10, 10});
-  race.ride(8, {10, 10, 15, 10, 10, 10}, 2);
-  race.ride(90, together);
-  EXPECT_TRUE(race.wasSaid("attack-climb"));
-  EXPECT_FALSE(race.wasSaid("r.climb-open"));
+  race.ride(50, {15, 15, 10, 10, 10, 10});
+  race.ride(12, {14, 10, 10, 10, 10, 10}, 0);
+  race.ride(30, together);
+  EXPECT_TRUE(race.wasSaid("attack"));
+  EXPECT_FALSE(race.wasSaid("f.attack") || race.wasSaid("r.attack"));
+}
+
+// "Flat road" was told on climbs of 8 %, when the road came down again behind them.
+TEST(commentary, upAndDownIsNotFlat) {
+  for (const double hillM : {0.0, 40.0}) {
+    Race race({}, R"({"roadAhead": "flat"})", {0, hillM, 0, hillM, 0});
+    race.ride(10, together);
+    EXPECT_EQ(race.wasSaid("start"), hillM == 0);
+  }
 }
 
 // Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.

@@ -101,10 +101,13 @@ class JourneyWeeks : support::PlayedDays {
   void hasRidden(std::size_t stage, double toM, double seconds) {
     bestS_[stage] = std::min(bestS_[stage], seconds);
     riddenM_[stage] = std::max(riddenM_[stage], toM > stageM - nearM ? stageM : toM);
-    if (toM > stageM - nearM)
-      ++times_[stage], next_ = (stage + 1) % stages, nextM_ = 0;
-    else if (toM > nearM && times_[stage] == 0)
+    if (toM > stageM - nearM) {
+      ++times_[stage], next_ = (stage + 1) % stages;
+      const bool begun = times_[next_] == 0 && riddenM_[next_] > nearM;
+      nextM_ = begun ? riddenM_[next_] : 0;
+    } else if (toM > nearM && times_[stage] == 0) {
       next_ = stage, nextM_ = toM;
+    }
   }
 
   std::string proposal() const {

@@ -144,6 +144,29 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   EXPECT_FALSE(tavi.choice.on("six-gap")) << "he had joined before the room was open";
 }
 
+// A race that a friend had just started was on the group's page only when it was on, and whoever joined his new ride early
+// was in the open room at its time.
+TEST(social_hub, aGroupsPageBringsWhatFriendsHaveJustScheduled) {
+  const support::StandIn server("");
+  Rider ada(server, "Ada"), tavi(server, "Tavi");
+  ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  const std::string group = ada.hub.state.open.group.id;
+  tavi.act({.kind = Action::JoinGroup, .text = group});
+  tavi.screen.ui.open(pvw::Page::Group, group);
+  pvw::SocialClient service(server.url());
+  double start = static_cast<double>(platform::nowMs()) + 300'000;
+  for (const Action how : {Action::SocialBack, Action::OpenGroup}) {
+    const std::size_t rides = tavi.hub.state.events.size(), races = tavi.hub.state.races.list.size();
+    ada.act({.kind = Action::ScheduleRide, .text = "Spin", .text2 = "six-gap", .index = -1, .value = start});
+    const pv::Json race = pv::Json::object().set("startsAt", start).set("group", group).set("key", start);
+    EXPECT_TRUE(service.requestJson("POST", "/races", race, "as:Ada").ok());
+    start += 1;
+    tavi.act({.kind = how, .text = how == Action::OpenGroup ? group : ""});
+    EXPECT_EQ(tavi.hub.state.events.size(), rides + 1);
+    EXPECT_EQ(tavi.hub.state.races.list.size(), races + 1);
+  }
+}
+
 TEST(social_hub, yesterdaysRideIsNotTheNext) {
   platform::ClockByHand clock(platform::nowMs());
   support::TemporaryHome home;

@@ -13,6 +13,11 @@ const StageProgress* entryOf(const Progress* progress, const Stage& stage) {
   return found == progress->stages.end() ? nullptr : &found->second;
 }
 
+// How far the rider had come on a stage that isn't done yet.
+double leftAtM(const StageProgress* entry) {
+  return entry && entry->completions == 0 && entry->furthestM >= worthResumingM ? entry->furthestM : 0;
+}
+
 double share(double part, double whole) {
   return whole > 0 ? std::min(1.0, part / whole) : 0;
 }
@@ -50,15 +55,16 @@ std::optional<ResumeTarget> resumeTarget(const Collection& collection, const Pro
   if (progress->resume) {
     const Stage* stage = findStage(collection, progress->resume->stage);
     if (stage && isRidable(*stage) && progress->resume->distanceM < stage->distanceM - worthResumingM) {
-      return ResumeTarget{stage->id, stage->world, std::max(0.0, progress->resume->distanceM)};
+      // The next stage may have been begun before this one was finished.
+      const double atM = progress->resume->distanceM;
+      return ResumeTarget{stage->id, stage->world, atM > 0 ? atM : leftAtM(entryOf(progress, *stage))};
     }
   }
   if (progress->stages.empty()) return {};
   for (const Stage& stage : collection.stages) {
     const StageProgress* entry = entryOf(progress, stage);
     if (!isRidable(stage) || (entry && entry->completions > 0)) continue;
-    const double furthest = entry ? entry->furthestM : 0;
-    return ResumeTarget{stage.id, stage.world, furthest >= worthResumingM ? furthest : 0};
+    return ResumeTarget{stage.id, stage.world, leftAtM(entry)};
   }
   return {};
 }

@@ -267,6 +267,8 @@ void Engine::followPeloton() {
     now_.peloton = 1;
   }
   if (!pelotonRiders_.empty() && now_.peloton > 0 && now_.groups[0].kind == "break") {
+    const auto sizeOf = [&](int group) { return now_.groups[static_cast<std::size_t>(group)].riderCount; };
+    const int largest = now_.peloton;
     long most = 0;
     for (std::size_t group = 1; group < now_.groups.size(); ++group) {
       const Riders riders = ridersOf(group);
@@ -275,6 +277,7 @@ void Engine::followPeloton() {
       most = shared;
       now_.peloton = static_cast<int>(group);
     }
+    if (2 * sizeOf(now_.peloton) < sizeOf(largest)) now_.peloton = largest;  // a few are left of it
   }
   pelotonRiders_ = now_.peloton < 0 ? Riders{} : ridersOf(static_cast<std::size_t>(now_.peloton));
 }

@@ -63,7 +63,9 @@ void Engine::watchAttacks() {
       candidate.mates = before_->clusters[static_cast<std::size_t>(last)];
       std::erase(candidate.mates, rider);
     }
-    if (!candidate.mates.empty()) candidates_.push_back(std::move(candidate));
+    if (candidate.mates.empty()) continue;
+    lastTryAt_ = now_.time;
+    candidates_.push_back(std::move(candidate));
   }
 }
 
@@ -92,7 +94,7 @@ void Engine::judgeAttacks() {
 void Engine::announceAttack(const Candidate& candidate) {
   const bool counter = now_.time - lastAttackAt_ < 60;
   lastAttackAt_ = now_.time;
-  const bool uphill = isTrue(now_.facts, "onClimb");
+  const bool uphill = isTrue(now_.facts, "uphill");
   const bool late = numberOf(now_.facts, "togoM") < 3000;
   const std::string kind = counter ? "counter" : uphill ? "attack-climb" : late ? "late" : "attack";
   const ThreadPtr thread = openThread({.kind = kind,

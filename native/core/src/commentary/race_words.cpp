@@ -87,6 +87,9 @@ void Engine::addRoadFacts(Facts& facts, double at) const {
     facts["climbLeftM"] = climb.endM - at;
     facts["climbCat"] = climb.category.value_or("");
   }
+  // A climb may begin with a kilometre that hardly rises.
+  const auto slopeAt = [&](double x) { return (route.heightAt(x + 100) - route.heightAt(x - 100)) / 2; };
+  facts["uphill"] = isTrue(facts, "onClimb") && slopeAt(at) >= 2;
   const Climb* next = nextClimb(climbs_, at);
   facts["climbAhead"] = next && next->startM - at < 12000;
   facts["climbs"] = double(climbs_.size());
@@ -95,7 +98,9 @@ void Engine::addRoadFacts(Facts& facts, double at) const {
   const double far = std::min(at + 1000, route.lengthM);
   const double grade = far > at ? (route.heightAt(far) - route.heightAt(at)) / (far - at) * 100 : 0;
   facts["aheadGrade"] = std::floor(grade * 10 + 0.5) / 10;
-  facts["roadAhead"] = grade >= 3 ? "up" : grade <= -3 ? "down" : "flat";
+  bool flat = true;  // up and down again is not
+  for (double x = at; x <= far; x += 100) flat &= std::abs(slopeAt(x)) < 2;
+  facts["roadAhead"] = grade >= 3 ? "up" : grade <= -3 ? "down" : flat ? "flat" : "rolling";
   facts["cobbled"] = !route.cobbles.empty();
   facts["cobblesAhead"] = std::any_of(route.cobbles.begin(), route.cobbles.end(), [&](const auto& sector) {
     return sector.second > at && sector.first - at < 5000;

@@ -28,7 +28,7 @@ void Engine::watchRider() {
   if (aheadS_ >= certainS) {
     const ThreadPtr thread =
         openThread({.kind = "me-attack", .subject = me_, .startTime = now_.time, .leftBehind = companions_});
-    fire(isTrue(now_.facts, "onClimb") ? "me-attack-climb" : "me-attack", {}, {}, thread);
+    fire(isTrue(now_.facts, "uphill") ? "me-attack-climb" : "me-attack", {}, {}, thread);
     opensTheClimb(me_);
     if (!myMove_) {
       myMove_ = {.kind = "attack", .at = *now_.myM, .climb = {}, .leftBehind = companions_};
@@ -93,8 +93,7 @@ void Engine::watchCaughtAndBridged(int myCluster) {
   if (!joined.empty()) gapAheadM_ = 0;
   if (myCluster > 0) {
     const Riders& next = now_.clusters[static_cast<std::size_t>(myCluster) - 1];
-    const auto wasWithMe = [&](int rider) { return contains(clusterBefore, rider); };
-    if (std::ranges::any_of(next, wasWithMe)) gapAheadM_ = 0;  // not that to a break further ahead
+    if (contains(clusterBefore, next.back())) gapAheadM_ = 0;  // they rode off just now
     gapAheadM_ = std::max(gapAheadM_, *now_.positionOf(next.back()) - *now_.positionOf(cluster.front()));
   }
   // The last metres can take minutes, and some never close them.

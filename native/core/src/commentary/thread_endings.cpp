@@ -109,7 +109,10 @@ void Engine::followAttack(Thread& thread) {
     return;
   }
   thread.maxLeadS = std::max(thread.maxLeadS, leadOver(thread.leftBehind, thread.subject));
-  if (breakOn_ && contains(breakAtFormation_, thread.subject) && lasted >= 20)
+  // Nobody is clear of the rider who is in the break with him, nor by a break that he was in before.
+  const bool withMe = thread.subject != me_ && contains(breakAtFormation_, me_);
+  if (breakOn_ && breakFormedAt_ >= thread.startTime && contains(breakAtFormation_, thread.subject) &&
+      !withMe && lasted >= 20)
     return resolve(thread, "clear");
   if (lasted >= 8 && isBack(thread.subject, thread.leftBehind))
     return resolve(thread, "caught", lasted >= 15 ? Words{{"lasted", durationText(lasted)}} : Words{});
@@ -185,13 +188,16 @@ void Engine::followDropped(Thread& thread) {
 }
 
 void Engine::followClimb(Thread& thread) {
+  if (thread.kind == "climb" && !breakOn_) {  // caught: the next one had another gap at the bottom
+    thread.closed = true;
+    return;
+  }
   if (!now_.leaderM || *now_.leaderM < climbs_[static_cast<std::size_t>(thread.climb)].endM) return;
   if (thread.kind == "climb-open") {
     if (thread.firstAttacker != me_ && now_.clusterOf(thread.firstAttacker) == 0)
       return resolve(thread, "moved", riderWords(thread.firstAttacker));
     // Who tried in vain isn't told, nor who was away before the climb or left behind on it.
-    const bool tried =
-        lastAttackAt_ >= thread.startTime || !candidates_.empty() || thread.firstAttacker == me_;
+    const bool tried = std::max(lastAttackAt_, lastTryAt_) >= thread.startTime || thread.firstAttacker == me_;
     if (!tried && now_.clusters.size() == 1) return resolve(thread, "quiet");
     thread.closed = true;
     return;

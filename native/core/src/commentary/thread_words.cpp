@@ -99,7 +99,7 @@ void Engine::addSubjectWords(const Thread& thread, Words& words) const {
   if (const Effort* last = lastEffort(thread.subject)) add("subjLast", effortText(*last, setup_.imperial));
   const auto position = now_.positionOf(thread.subject);
   if (!position) return;
-  if (const double lead = leadOver(thread.leftBehind, thread.subject); lead != 0)
+  if (const double lead = leadOver(thread.leftBehind, thread.subject); lead >= 1)
     words["lead"] = durationText(lead);
   if (thread.maxLeadS >= 1) words["maxLead"] = durationText(thread.maxLeadS);
   if (thread.startM >= 0 && *position - thread.startM >= 100)

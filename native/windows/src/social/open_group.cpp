@@ -79,6 +79,7 @@ void showWorlds(SocialHub& hub) {
 void open(SocialHub& hub, const UiAction& action) {
   hub.state.inviteLink.clear();  // Manage is closed: the next invitation gets a link of its own
   openGroup(hub, action.text.empty() ? hub.state.openGroupId : action.text);
+  hub.refresh({SocialList::Events, SocialList::Races});  // the page shows races, and events time its rides
   if (!action.text.empty()) hub.log("screen", pv::Json::object().set("community", action.text));
 }
 

@@ -23,7 +23,7 @@ void reload(SocialHub& hub, const Ui& ui) {
     case Page::Events:
       return hub.refresh({SocialList::Events, SocialList::Races});
     case Page::Group:
-      return hub.refresh({SocialList::Group});
+      return hub.refresh({SocialList::Group, SocialList::Events, SocialList::Races});
     case Page::Studio:
       return hub.refresh({SocialList::Groups, SocialList::Creations});
     default:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/lettering.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
 #include "ui/navigation.h"
@@ -35,7 +36,7 @@ void drawAvatar(Ui::Impl& impl, bool signedIn, const std::string& name, float x,
 
 void riderMark(Ui::Impl& impl, std::string_view name, float x, float y, float radius, Colour colour) {
   impl.circle(x, y, radius, colour);
-  const std::string first = pv::toUpper(name.substr(0, pv::nextCharEnd(name, 0)));
+  const std::string first = platform::upperCaseSimple(name.substr(0, pv::nextCharEnd(name, 0)));
   impl.drawMiddle(impl.text(first, {.size = 0.94f * radius, .weight = 600}), x, y, inkOnAccent,
                   Align::Centre);
 }

@@ -295,6 +295,7 @@ class Engine {
 
   bool startSaid_ = false;
   std::list<Candidate> candidates_;
+  double lastTryAt_ = -1e9;  // that somebody began to attack, told or not
   double lastAttackAt_ = -1e9, lastDigAt_ = -1e9, lastGapAt_ = -1e9;
 
   double breakSince_ = -1;

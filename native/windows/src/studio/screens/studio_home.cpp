@@ -1,6 +1,7 @@
 // Where a rider's lands, worlds and other creations are found.
 #include <algorithm>
 
+#include "platform/lettering.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "rider/sign_in.h"
@@ -104,8 +105,8 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
   const TextStyle small = {
       .size = 12.5f * s, .weight = 600, .maxWidth = pane.w / 2 - 30 * s, .spacing = 1.2f * s};
   impl.label(status, pane.x + 20 * s, pane.y + 16 * s, small, green);
-  impl.label(pv::toUpper(name), pane.x + pane.w - 20 * s, pane.y + 16 * s, small, {0.435f, 0.498f, 0.447f, 1},
-             Align::Right);
+  impl.label(platform::upperCaseSimple(name), pane.x + pane.w - 20 * s, pane.y + 16 * s, small,
+             {0.435f, 0.498f, 0.447f, 1}, Align::Right);
 
   const UiRect picture = {pane.x + s, pane.y + 44 * s, pane.w - s, pane.h - 45 * s};
   if (home.first)
