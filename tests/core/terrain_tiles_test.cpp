@@ -4,7 +4,6 @@
 
 #include "pv/base/file.h"
 #include "pv/route/road_library.h"
-#include "pv/world/files.h"
 #include "support.h"
 
 namespace {

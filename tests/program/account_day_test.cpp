@@ -188,7 +188,7 @@ TEST(account_day, saveWaitsForTheOneRequestOnItsWay) {
 TEST(account_day, aProfileThatIsSavedLeavesWhatAnotherDeviceHasChanged) {
   Day day;
   const auto choose = [&](double ftpW) {
-    const auto now = static_cast<double>(platform::nowMs());
+    const auto now = platform::wallMs();
     ASSERT_TRUE(day.phone->saveProfile(pv::Json::object().set("ftp_w", ftpW), now).saved);
   };
   choose(240);
@@ -247,9 +247,7 @@ TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
   Day day;
   constexpr double hourMs = 3600e3;
   ASSERT_TRUE(
-      day.phone
-          ->saveProfile(pv::Json::object().set("ftp_w", 240), static_cast<double>(platform::nowMs()) + hourMs)
-          .saved);
+      day.phone->saveProfile(pv::Json::object().set("ftp_w", 240), platform::wallMs() + hourMs).saved);
   day.start();
   EXPECT_TRUE(day.program->until([&] { return day.app->rider.ftpW() == 240; }));
   pvw::Outcome outcome;
@@ -352,7 +350,7 @@ TEST(account_day, whatIsJoinedStaysWithWhoSignsIn) {
     EXPECT_EQ(joined, !workouts.shelf.selectedWorkoutId.empty());
     return joined;
   };
-  const double startsAt = static_cast<double>(platform::nowMs()) + 3600e3;
+  const double startsAt = platform::wallMs() + 3600e3;
   const pv::Json ride =
       pv::Json::object().set("title", "Later").set("world", "marl-valley-1").set("startsAt", startsAt);
   ASSERT_TRUE(pvw::SocialClient(day.server.url())
@@ -399,7 +397,7 @@ TEST(account_day, whoSignsOutWithoutANetworkLeavesNothing) {
        pv::Json::object()
            .set("title", "Secret ride")
            .set("world", "marl-valley-1")
-           .set("startsAt", static_cast<double>(platform::nowMs()) + 600000));
+           .set("startsAt", platform::wallMs() + 600000));
   post("/races/race-next/entry", pv::Json::object().set("category", "C"));
   day.start();
   const pvw::SocialState& state = day.app->socialScreens.state;

@@ -8,6 +8,7 @@
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
 #include "program/events/ride_frame.h"
+#include "pv/stage/stage_link.h"
 #include "support.h"
 #include "wait.h"
 
@@ -90,6 +91,23 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   ride.pass(70);
   EXPECT_TRUE(ride.app->stage->reversed);
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
+}
+
+// Shorter than 300 m it was never let go, and the program ended at the second turn.
+TEST(behind_the_line, theWayBackOnAShortRoadLetsTheNextStageGo) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  pvw::StageStream& stages = ride.app->stages;
+  ride.app->stage = support::straightStage(200);
+  ride.nextStage(State::ready);
+  stages.next->ridden = ride.app->stage;
+  stages.next->link = std::make_shared<pv::stage::StageLink>();
+  stages.atEnd = pvw::StageStream::AtEnd::loop;
+  ride.pass(25);
+  EXPECT_TRUE(ride.app->stage->reversed);
+  EXPECT_TRUE(stages.beside);
+  ride.pass(10);
+  EXPECT_FALSE(stages.beside);
 }
 
 // After the way back he was gone for the rest of the ride.

@@ -105,7 +105,7 @@ TEST(home, aRideThatBeganAnHourAgoIsNotStartingNow) {
   ride.roomOpen = true;
   scene.rider.frame.community = &community;
   for (const double minutes : {10, -60}) {
-    ride.startsAt = static_cast<double>(platform::nowMs()) + minutes * 60000;
+    ride.startsAt = platform::wallMs() + minutes * 60000;
     scene.refresh();
     EXPECT_EQ(scene.rider.canvas.shows("STARTING NOW"), minutes > 0) << scene.page();
   }

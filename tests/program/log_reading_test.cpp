@@ -17,7 +17,7 @@ constexpr int many = 2000;
 void saveRides(int count) {
   pv::RideStore store(pv::joinPath(platform::dataFolder(), "activities"));
   pv::makeParentDirs(store.jsonPath("any"));
-  const double now = static_cast<double>(platform::nowMs());
+  const double now = platform::wallMs();
   for (int i = 0; i < count; ++i) {
     const std::string id = "ride-" + std::to_string(i);
     pv::Json record = pv::Json::object().set("id", id).set("name", "Ride " + std::to_string(i));

@@ -80,7 +80,7 @@ Joined stage() {
   return {.world = "pass", .room = {"pass", "", "Three valleys · Stage 1", ""}, .race = stage};
 }
 Joined race(double startsInMinutes) {
-  const double startsAtMs = static_cast<double>(platform::nowMs()) + startsInMinutes * 60000;
+  const double startsAtMs = platform::wallMs() + startsInMinutes * 60000;
   return {
       .world = "pass",
       .room = {"pass", "race-1-b", "Evening race · B", ""},
@@ -351,7 +351,7 @@ TEST(ride_choice, aGroupsRideIsStillJoinedAfterAWarmUp) {
   ride.id = "r-1";
   ride.world = event.world = "pass";
   ride.instance = event.instance = "g-1";
-  event.startsAt = static_cast<double>(platform::nowMs()) + 3'600'000;
+  event.startsAt = platform::wallMs() + 3'600'000;
   rider.app().ui.post({.kind = pvw::Action::Room, .text = "group-ride", .text2 = "r-1"});
   rider.program.turns(3);
   (void)rider.app().choice.take("valley");

@@ -164,7 +164,7 @@ TEST(social_races, aJoinedRaceEndsWithTheRace) {
   support::run("curl -s -X POST " + server.url() + "/_races/start?in=3000");
   ada.hub.refresh({pvw::SocialList::Races});
   ada.settle();
-  EXPECT_GT(ada.choice.joinedRace()->startsAtMs, static_cast<double>(platform::nowMs()) + 2'900'000)
+  EXPECT_GT(ada.choice.joinedRace()->startsAtMs, platform::wallMs() + 2'900'000)
       << "it was put off, and is still hers then";
 }
 

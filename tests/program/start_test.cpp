@@ -1,5 +1,4 @@
 #include "gpu_support.h"
-#include "platform/clock.h"
 #include "standin/standin.h"
 #include "support.h"
 #include "toolbox/options.h"

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "pv/route/climbs.h"
+
 namespace pv::commentary {
 
 using races::BotMode;
@@ -14,17 +16,9 @@ bool contains(const std::vector<int>& riders, int rider) {
   return std::find(riders.begin(), riders.end(), rider) != riders.end();
 }
 
-// "Climb 3" is a number, no name.
-bool isName(const std::string& name) {
-  constexpr std::string_view word = "Climb ";
-  const bool numbered = name.size() > word.size() && name.starts_with(word) &&
-                        name.find_first_not_of("0123456789", word.size()) == name.npos;
-  return !name.empty() && !numbered;
-}
-
 std::vector<Climb> withRealNames(std::vector<Climb> climbs) {
   for (Climb& climb : climbs) {
-    if (climb.name && !isName(*climb.name)) climb.name.reset();
+    if (climb.name && !isClimbName(*climb.name)) climb.name.reset();
     if (climb.category && climb.category->empty()) climb.category.reset();
   }
   return climbs;

@@ -113,7 +113,7 @@ void Engine::opensTheClimb(int rider) {
     if (!open->closed && open->kind == "climb-open" && open->firstAttacker < 0) open->firstAttacker = rider;
   }
   // Over the top, and not told yet: "Nobody dared."
-  std::erase_if(pending_, [](const Pending& line) { return line.topic == "r.climb-open"; });
+  std::erase_if(pending_, [](const Pending& line) { return line.topic.ends_with("climb-open"); });
 }
 
 // --- the break ---

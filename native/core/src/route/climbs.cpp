@@ -84,4 +84,11 @@ std::vector<Climb> detectClimbs(const std::vector<double>& distances, const std:
   return climbs;
 }
 
+bool isClimbName(std::string_view name) {
+  constexpr std::string_view counted = "Climb ";
+  const bool isNumber = name.size() > counted.size() && name.starts_with(counted) &&
+                        name.find_first_not_of("0123456789", counted.size()) == name.npos;
+  return !name.empty() && !isNumber;
+}
+
 }  // namespace pv

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
 
 #include "pv/route/stage_spans.h"
 
@@ -11,14 +10,6 @@ namespace pv {
 namespace {
 
 constexpr int steps = 1200;
-
-// "Climb 7" was counted within its stage and is counted anew along the whole route.
-bool isNumberedName(std::string_view name) {
-  constexpr std::string_view start = "Climb ";
-  if (name.empty()) return true;
-  return name.size() > start.size() && name.starts_with(start) &&
-         name.find_first_not_of("0123456789", start.size()) == std::string_view::npos;
-}
 
 double heightAt(const std::vector<double>& elevations, double share) {
   const double position = static_cast<double>(elevations.size() - 1) * std::min(share, 1.0);
@@ -76,7 +67,8 @@ RouteDocument readJoinedRoute(const std::vector<Json>& documents) {
     for (Climb joined : stage.climbs) {
       joined.startDistance += spans.starts[i];
       joined.summitDistance += spans.starts[i];
-      if (isNumberedName(joined.name)) joined.name = "Climb " + std::to_string(++numbered);
+      // What was counted within its stage is counted anew along the whole route.
+      if (!isClimbName(joined.name)) joined.name = "Climb " + std::to_string(++numbered);
       road.climbs.push_back(std::move(joined));
     }
     appendTrack(road.track, stage.track);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "facing.h"
 #include "land_pictures.h"
 #include "pv/stage/mesh_builder.h"
 #include "pv/stage/scene.h"
@@ -31,18 +32,6 @@ struct Stand {
       : foot(place), along{std::cos(turn), 0, std::sin(turn)}, across{-along.z, 0, along.x} {}
   float3 at(float a, float up, float b) const { return foot + along * a + across * b + float3{0, up, 0}; }
 };
-
-// Corners in order around the face, which is seen from where outwards points.
-template <std::size_t corners>
-void addFace(MeshBuilder& mesh, const std::array<float3, corners>& face, float3 outwards, float3 colour) {
-  float3 normal = normalize(cross(face[1] - face[0], face[2] - face[0]));
-  const bool turned = dot(normal, outwards) < 0;
-  if (turned) normal = -normal;
-  const std::uint32_t first = mesh.vertexCount();
-  for (const float3& corner : face) mesh.add(corner, normal, vertexColour(colour));
-  for (std::uint32_t i = 1; i + 1 < corners; ++i)
-    mesh.triangle(first, first + (turned ? i + 1 : i), first + (turned ? i : i + 1));
-}
 
 // Grain of chance, by which no two boards or rows of tiles are alike.
 float3 worn(float3 colour, int number) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "facing.h"
 #include "pv/base/parallel.h"
 #include "pv/stage/mesh_builder.h"
 #include "pv/stage/scene.h"
@@ -51,10 +52,11 @@ class Side {
     if (row % 2 == 0) addPost(mesh, row);
     if (row + 1 >= rows_.count() || !is(row + 1)) return;
     for (std::size_t k = 0; k + 1 < outline.size(); ++k) {
-      const std::array<float3, 4> face = {at(row, outline[k]), at(row, outline[k + 1]),
-                                          at(row + 1, outline[k]), at(row + 1, outline[k + 1])};
-      addFace(mesh, face, k < 4 ? steel : oldSteel,
-              outwards(row) * (k < 5 ? -1.0f : 1.0f) + float3{0, k == 4 ? 9.0f : 0, 0});
+      addFace(mesh,
+              std::array{at(row + 1, outline[k]), at(row, outline[k]), at(row, outline[k + 1]),
+                         at(row + 1, outline[k + 1])},
+              outwards(row) * (k < 5 ? -1.0f : 1.0f) + float3{0, k == 4 ? 9.0f : 0, 0},
+              k < 4 ? steel : oldSteel);
     }
   }
 
@@ -77,19 +79,6 @@ class Side {
            float3{0, edge.height - down, 0};
   }
 
-  // Two corners of one row, then those of the next, seen from where towards points.
-  static void addFace(MeshBuilder& mesh, const std::array<float3, 4>& corners, float3 colour,
-                      float3 towards) {
-    float3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]);
-    const bool turned = dot(normal, towards) < 0;
-    normal = normalize(turned ? -normal : normal);
-    const std::uint32_t first = mesh.vertexCount();
-    for (const float3& corner : corners) mesh.add(corner, normal, vertexColour(colour));
-    const std::uint32_t one = turned ? 2 : 1, other = turned ? 1 : 2;
-    mesh.triangle(first, first + one, first + other);
-    mesh.triangle(first + 3, first + other, first + one);
-  }
-
   void addPost(MeshBuilder& mesh, int row) const {
     const float3 forward = rows_[row].place.forward * 0.05f;
     constexpr float front = 0.07f, back = 0.16f, foot = -0.4f, top = 0.70f;
@@ -97,15 +86,15 @@ class Side {
                                                         {Edge{back, foot}, Edge{back, top}}};
     for (std::size_t k = 0; k < faces.size(); ++k) {
       const float3 low = at(row, faces[k].first), high = at(row, faces[k].second);
-      addFace(mesh, {low - forward, high - forward, low + forward, high + forward}, oldSteel,
-              outwards(row) * (k == 0 ? -1.0f : 1.0f));
+      addFace(mesh, std::array{low + forward, low - forward, high - forward, high + forward},
+              outwards(row) * (k == 0 ? -1.0f : 1.0f), oldSteel);
     }
     for (const float way : {-1.0f, 1.0f}) {
       const float3 aside = forward * way;
       addFace(mesh,
-              {at(row, faces[0].first) + aside, at(row, faces[0].second) + aside,
-               at(row, faces[1].first) + aside, at(row, faces[1].second) + aside},
-              oldSteel, aside);
+              std::array{at(row, faces[1].first) + aside, at(row, faces[0].first) + aside,
+                         at(row, faces[0].second) + aside, at(row, faces[1].second) + aside},
+              aside, oldSteel);
     }
   }
 

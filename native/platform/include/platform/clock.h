@@ -14,7 +14,7 @@ double threadMs();  // of processor time, that the calling thread has used so fa
 
 // The time of day: whole milliseconds since 1970, and as "2026-05-01T07:30:00Z".
 std::int64_t nowMs();
-double wallSeconds();  // the same as a number to calculate with
+double wallMs(), wallSeconds();  // the same as numbers to calculate with
 std::string utcNowText();
 
 // A calendar date and time on the rider's own clock.

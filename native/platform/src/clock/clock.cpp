@@ -62,8 +62,11 @@ std::int64_t nowMs() {
   return (set ? set : nanoseconds(CLOCK_REALTIME)) / 1'000'000;
 }
 
+double wallMs() {
+  return static_cast<double>(nowMs());
+}
 double wallSeconds() {
-  return static_cast<double>(nowMs()) / 1000;
+  return wallMs() / 1000;
 }
 
 // Always from the same second on: the last bit of a step decides when a simulated rider attacks. No machine has

@@ -97,9 +97,7 @@ void History::forgetRider() {
     const std::lock_guard lock(shared->mutex);
     left = std::exchange(shared->userId, rider_.id());
     if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
-    shared->refusedRides.clear();
-    shared->refusedCharts.clear();
-    shared->refusedDeletions.clear();
+    shared->forgetRefusals();
     shared->sentRides.clear();  // one may have been measured anew as he left
     shared->cloudRidesKnown = false;
     shared->dirty = true;

@@ -54,9 +54,7 @@ std::vector<Click> History::clicks() {
 void History::askAccountAgain() {
   {
     const std::lock_guard lock(shared->mutex);
-    shared->refusedRides.clear();
-    shared->refusedCharts.clear();
-    shared->refusedDeletions.clear();
+    shared->forgetRefusals();
     shared->dirty = true;
   }
   refreshAccount();

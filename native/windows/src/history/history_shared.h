@@ -29,6 +29,7 @@ struct HistoryShared {
 
   // By the account, and why. Left alone until the next start, or until the rider asks; rides until the next save.
   std::map<std::string, std::string> refusedRides, refusedCharts, refusedDeletions;
+  void forgetRefusals() { refusedRides = refusedCharts = refusedDeletions = {}; }
   std::string failedRide, failedChart;  // the last one; the next exchange begins behind it
   std::set<std::string> sentRides;      // in this run: once is enough
 

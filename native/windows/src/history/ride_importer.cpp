@@ -55,7 +55,7 @@ void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, 
     if (pv::isRideFor(owner, rides[i])) places.emplace(pv::rideId(rides[i]), i);
   for (pv::Json record : added) {
     if (!owner.empty()) record.set("owner", owner);
-    record.set(importedAt, static_cast<double>(platform::nowMs()));
+    record.set(importedAt, platform::wallMs());
     const auto [place, isNew] = places.emplace(pv::rideId(record), rides.size());
     if (isNew) {
       rides.push_back(record);

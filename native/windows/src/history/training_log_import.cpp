@@ -43,7 +43,7 @@ void TrainingLogLink::refreshIfStale() {
     const std::lock_guard lock(mutex_);
     const bool others = std::any_of(imported_.begin(), imported_.end(),
                                     [&](const pv::Json& ride) { return !pv::isRideFor(owner, ride); });
-    stale = others || static_cast<double>(platform::nowMs()) - importedAt_ > staleMs;
+    stale = others || platform::wallMs() - importedAt_ > staleMs;
   }
   if (stale) importActivities(false);
 }
@@ -61,15 +61,15 @@ void TrainingLogLink::importActivities(bool all) {
   }
   const std::string date = oldest > 0 ? localDate(oldest) : "";
   std::string answer;
-  const SocialResult result =
-      transferRequest(place_.server,
-                      {.method = "GET",
-                       .path = "/integrations/intervals/activities" + (date.empty() ? "" : "?oldest=" + date),
-                       .body = {},
-                       .session = account_->sessionToken(),
-                       .raw = &answer,
-                       .limit = longestList},
-                      place_.stop);
+  const SocialResult result = transferRequest(
+      place_.server,
+      {.method = "GET",
+       .path = std::string(integration) + "/activities" + (date.empty() ? "" : "?oldest=" + date),
+       .body = {},
+       .session = account_->sessionToken(),
+       .raw = &answer,
+       .limit = longestList},
+      place_.stop);
   const pv::Json list = result.ok() ? pv::Json::parse(answer) : pv::Json();
   const pv::Json activities = list["activities"];
   if (!result.ok() || activities.type() != pv::Json::Array) {
@@ -95,7 +95,7 @@ void TrainingLogLink::importActivities(bool all) {
     std::stable_sort(rides.begin(), rides.end(),
                      [](const pv::Json& a, const pv::Json& b) { return startOf(a) > startOf(b); });
     imported_ = std::move(rides);
-    importedAt_ = static_cast<double>(platform::nowMs());
+    importedAt_ = platform::wallMs();
     saveImported();
     state_.importing = false;
     state_.importedCount = static_cast<int>(imported_.size());
@@ -109,7 +109,7 @@ void TrainingLogLink::saveImported() const {
   pv::Json rides = pv::Json::array();
   for (const pv::Json& ride : imported_) rides.push(ride);
   // Each picture waits for the mutex, which is held here: so the disk is left to the keeper.
-  keepRiderFileAt(file("intervals-rides.json"),
+  keepRiderFileAt(file(importedFile),
                   pv::Json::object().set("importedAt", importedAt_).set("rides", rides).dump());
 }
 
@@ -147,7 +147,7 @@ void TrainingLogLink::forgetHidden() {
     hiddenActivities_.clear();
     hiddenRides_.clear();
   }
-  if (!place_.folder.empty()) removeRiderFileAt(file("intervals-hidden.json"));
+  if (!place_.folder.empty()) removeRiderFileAt(file(hiddenFile));
 }
 
 void TrainingLogLink::clearImported(const std::string& owner) {
@@ -161,7 +161,7 @@ void TrainingLogLink::clearImported(const std::string& owner) {
     if (!imported_.empty())
       saveImported();
     else if (!place_.folder.empty())
-      removeRiderFileAt(file("intervals-rides.json"));
+      removeRiderFileAt(file(importedFile));
   }
   if (onRides_) onRides_();
 }
@@ -175,7 +175,7 @@ std::optional<pv::Bytes> TrainingLogLink::fetchFit(const std::string& activityId
   const SocialResult result =
       transferRequest(place_.server,
                       {.method = "GET",
-                       .path = "/integrations/intervals/activities/" + activityId + "/fit",
+                       .path = std::string(integration) + "/activities/" + activityId + "/fit",
                        .body = {},
                        .session = account_->sessionToken(),
                        .raw = &answer,

@@ -16,14 +16,7 @@
 namespace pvw {
 namespace {
 
-constexpr const char* integration = "/integrations/intervals";
-constexpr const char* importedFile = "intervals-rides.json";
-constexpr const char* hiddenFile = "intervals-hidden.json";
 constexpr double dayMs = 86400e3;
-
-double nowMs() {
-  return static_cast<double>(platform::nowMs());
-}
 
 }  // namespace
 
@@ -50,7 +43,7 @@ void TrainingLogLink::loadFiles() {
     if (ride["id"].asString()) imported_.push_back(ride);
   }
   importedAt_ = kept["importedAt"].asNumber().value_or(0);
-  if (importedAt_ > nowMs()) importedAt_ = 0;  // the clock was set back
+  if (importedAt_ > platform::wallMs()) importedAt_ = 0;  // the clock was set back
   state_.importedCount = static_cast<int>(imported_.size());
 }
 
@@ -93,8 +86,8 @@ void TrainingLogLink::showSample(bool connected) {
   state_.known = true;
   state_.connected = connected;
   if (!connected) return;
-  state_.connectedAt = nowMs() - 9 * dayMs;
-  state_.lastUploadAt = nowMs() - 2 * dayMs;
+  state_.connectedAt = platform::wallMs() - 9 * dayMs;
+  state_.lastUploadAt = platform::wallMs() - 2 * dayMs;
   state_.lastStatus = "ok";
 }
 
@@ -161,7 +154,7 @@ std::string TrainingLogLink::statusLine() const {
   if (now.lastStatus == "failed" && !now.lastError.empty())
     return "Connected · last upload failed — " + now.lastError;
   if (now.lastUploadAt <= 0) return "Connected · no ride uploaded yet";
-  const double days = (nowMs() - now.lastUploadAt) / dayMs;
+  const double days = (platform::wallMs() - now.lastUploadAt) / dayMs;
   const std::string age = days < 1   ? "today"
                           : days < 2 ? "yesterday"
                                      : std::to_string(static_cast<int>(days)) + " days ago";
@@ -211,7 +204,7 @@ int TrainingLogLink::uploadPending(Turn& turn) {
     const auto is = [&](std::initializer_list<const char*> codes) {
       return std::any_of(codes.begin(), codes.end(), [&](const char* code) { return result.code == code; });
     };
-    pv::Json outcome = pv::Json::object().set("at", nowMs());
+    pv::Json outcome = pv::Json::object().set("at", platform::wallMs());
     if (result.ok()) {
       outcome.set("status", "ok").set("id", pv::jsonStringOr(result.body["intervalsId"], ""));
       ++sent;

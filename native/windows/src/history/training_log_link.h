@@ -67,6 +67,9 @@ class TrainingLogLink {
   std::optional<pv::Bytes> fetchFit(const std::string& activityId);
 
  private:
+  static constexpr const char* integration = "/integrations/intervals";
+  static constexpr const char *importedFile = "intervals-rides.json", *hiddenFile = "intervals-hidden.json";
+
   bool mayAsk() const;
   SocialResult ask(const std::string& method, const std::string& path, const pv::Json& body = {});
   void apply(const pv::Json& answer);

@@ -140,7 +140,7 @@ void Links::lookUpWorld(const std::string& id) {
 void Links::followPending(double now) {
   constexpr double climbSeconds = 20;  // the road's climbs are known by then
   if (!ui_.mayInterrupt()) return;
-  if (!pv::links::isPendingLinkFresh(pending_->at, static_cast<double>(platform::nowMs()))) {
+  if (!pv::links::isPendingLinkFresh(pending_->at, platform::wallMs())) {
     pending_.reset();
     return savePendingLink({});
   }

@@ -16,7 +16,7 @@ void Links::start() {
   view_.codesLookedUp = rider_.hasAccountService();
   pending_ = readPendingLink();
   if (!pending_) return;
-  if (!pv::links::isPendingLinkFresh(pending_->at, static_cast<double>(platform::nowMs()))) {
+  if (!pv::links::isPendingLinkFresh(pending_->at, platform::wallMs())) {
     pending_.reset();
     return savePendingLink({});
   }

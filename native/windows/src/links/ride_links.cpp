@@ -39,7 +39,7 @@ struct CodeAnswer {
 
 // via: "link", "paste" or "code"
 void Links::land(const RideLinkTarget& link, const std::string& via) {
-  const auto nowMs = static_cast<double>(platform::nowMs());
+  const auto nowMs = platform::wallMs();
   rememberPartner(link, via, nowMs);
   pending_ = PendingLink{.world = link.world,
                          .climb = link.climb,

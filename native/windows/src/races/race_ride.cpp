@@ -19,10 +19,6 @@
 namespace pvw {
 namespace {
 
-double wallMs() {
-  return static_cast<double>(platform::nowMs());
-}
-
 // The race, or the tour's stage; "" without a name.
 std::string titleOf(const RaceOfRide& ride) {
   if (!ride.stage) return !ride.race ? "" : ride.race->title.empty() ? "Race" : ride.race->title;
@@ -46,7 +42,7 @@ double StartPen::startIn(double nowMs) const {
 void RaceRide::holdAtStart(pv::Ride& ride) {
   StartPen& pen = race_.pen;
   if (pen.opensAtMs <= 0) return;
-  const double now = wallMs();
+  const double now = platform::wallMs();
   ride.hold = pen.opensAtMs > now;
   if (ride.hold) return leaveEndedRace(ride);
   pen = {.goUntilMs = now + 1500};
@@ -194,7 +190,7 @@ void RaceRide::finishStage(const pv::races::RaceBots& race) {
   pv::commentary::TourHistoryStage history = historyOf(outcome);
   history.tour = join.tourId;
   history.world = join.world;
-  history.at = wallMs() / 1000;
+  history.at = platform::wallSeconds();
   commentary.appendTourHistory(std::move(history));
   log_.event("tour-stage", pv::Json::object()
                                .set("tour", join.tourId)
@@ -228,7 +224,7 @@ std::optional<FinishedRace> RaceRide::finished() const {
 HudRace RaceRide::view() {
   const double now = platform::nowSeconds();
   HudRace hud;
-  hud.startIn = race_.pen.startIn(wallMs());
+  hud.startIn = race_.pen.startIn(platform::wallMs());
   hud.startNote = titleOf(race_);
   if (race_.timeTrial() && !race_.stageDone) race_.checks.show(hud, now);
   if (race_.hud) race_.hud->show(hud);

@@ -22,10 +22,6 @@ namespace {
 
 constexpr double penSeconds = 10;
 
-double wallMs() {
-  return static_cast<double>(platform::nowMs());
-}
-
 // What the simulated riders know of a course, from its documents alone: a race is the same on every PC, whatever stage
 // is loaded there. Without documents it is flat to them.
 pv::RouteLine lineOf(const RouteProfile& course, double lengthM) {
@@ -80,7 +76,7 @@ void RaceRide::startStage(RaceStart& start) {
     else
       start.jerseys.emplace(holder, kind);
   }
-  race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
+  race_.pen.opensAtMs = platform::wallMs() + penSeconds * 1000;
 }
 
 void RaceRide::startJoined(RaceStart& start) {
@@ -92,7 +88,7 @@ void RaceRide::startJoined(RaceStart& start) {
   start.riders = race.riders;
   start.startAtMs = race.startsAtMs;
   start.hasStartAt = true;
-  if (race.startsAtMs > wallMs() + 1000) race_.pen.opensAtMs = race.startsAtMs;
+  if (race.startsAtMs > platform::wallMs() + 1000) race_.pen.opensAtMs = race.startsAtMs;
 }
 
 void RaceRide::startAlone(RaceStart& start) {
@@ -108,7 +104,7 @@ void RaceRide::startAlone(RaceStart& start) {
     start.count = 10;
     start.groupRide = true;
   }
-  if (options_.pen) race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
+  if (options_.pen) race_.pen.opensAtMs = platform::wallMs() + penSeconds * 1000;
 }
 
 bool RaceRide::startField(RaceStart start, const pv::RouteLine& road) {
@@ -161,7 +157,7 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
   if (race_.race) {
     constexpr double answersInS = 20;
-    race_.fieldUntilS = std::max((wallMs() - race_.race->startsAtMs) / 1000, 0.0) + answersInS;
+    race_.fieldUntilS = std::max((platform::wallMs() - race_.race->startsAtMs) / 1000, 0.0) + answersInS;
     hub_.refresh({SocialList::Races});
   }
   const bool raced = startField(start, road);

@@ -87,8 +87,8 @@ void Company::advance(const pv::Ride& ride, const pv::RouteLine& road, double se
   const auto distance = static_cast<float>(ride.distanceM);
   // Who has finished may wait there for the next road: the others race on.
   const bool stands = ride.paused || (ride.hold && !bots->userFinishS());
-  bots->advance(stands ? 0 : seconds, static_cast<double>(platform::nowMs()), distance,
-                static_cast<float>(ride.speedMs), ride.lateralOffsetM);
+  bots->advance(stands ? 0 : seconds, platform::wallMs(), distance, static_cast<float>(ride.speedMs),
+                ride.lateralOffsetM);
   bots->riderStates(riders);
   const auto standing = bots->placeOf(distance);
   if (shared_) countPeople(bots->onRoute(distance), road.length(), seconds);

@@ -83,8 +83,7 @@ Settings SkyControls::chosen() const {
 
 const std::shared_ptr<pv::sky::Driver>& SkyControls::apply() {
   if (!options_.sky) return driver_;
-  const auto wallClock = [] { return static_cast<double>(platform::nowMs()); };
-  if (!driver_) driver_ = std::make_shared<pv::sky::Driver>(wallClock);
+  if (!driver_) driver_ = std::make_shared<pv::sky::Driver>(platform::wallMs);
   driver_->applySettings(chosen());
   return driver_;
 }

@@ -12,7 +12,6 @@ namespace {
 
 constexpr platform::HttpTimeouts timeouts = {20000, 20000, 20000};
 constexpr std::size_t longestAnswer = 8 << 20;
-constexpr const char* signOutPath = "/api/auth/sign-out";
 
 std::string withoutSlashes(std::string text) {
   while (text.ends_with('/')) text.pop_back();
@@ -51,8 +50,13 @@ HttpAccount::~HttpAccount() {
 // --- requests ---
 
 AccountResponse HttpAccount::request(const char* method, const std::string& path, const Content& content) {
-  AccountResponse response;
   const std::lock_guard lock(requestMutex_);
+  return send(method, path, content, cookieHeader());
+}
+
+AccountResponse HttpAccount::send(const char* method, const std::string& path, const Content& content,
+                                  std::string cookies) {
+  AccountResponse response;
   if (offline_) return response;
   platform::HttpRequest request;
   request.method = method;
@@ -60,9 +64,7 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
   request.body = content.bytes;
   request.headers = {{"Origin", origin_}, {"Accept", "application/json"}, {"Cache-Control", "no-cache"}};
   if (content.type) request.headers.push_back({"Content-Type", content.type});
-  if (std::string cookies = cookieHeader(); !cookies.empty())
-    request.headers.push_back({"Cookie", std::move(cookies)});
-  if (path == signOutPath) clearSession();                        // whenever the answer comes
+  if (!cookies.empty()) request.headers.push_back({"Cookie", std::move(cookies)});
   const bool changesRider = path.starts_with("/api/auth/sign-");  // the body says whose session it is
   request.onHead = [&](const platform::HttpHead& head) {
     if (!changesRider) takeCookies(head);
@@ -213,8 +215,12 @@ bool HttpAccount::signUp(const std::string& email, const std::string& password, 
 }
 
 void HttpAccount::signOut() {
-  if (isSignedIn()) requestJson("POST", signOutPath, pv::Json::object());
-  clearSession();
+  if (!isSignedIn()) return clearSession();
+  const std::lock_guard lock(requestMutex_);  // behind what is still being sent for him
+  std::string cookies = cookieHeader();
+  clearSession();  // whenever the answer comes
+  (void)send("POST", "/api/auth/sign-out", {"application/json", "{}"}, std::move(cookies));
+  clearSession();  // it may bring cookies
 }
 
 bool HttpAccount::requestPasswordReset(const std::string& email, AccountError& error) {

@@ -60,6 +60,8 @@ class HttpAccount : public AccountClient {
   };
   AccountResponse request(const char* method, const std::string& path, const Content& content);
   AccountResponse request(const char* method, const std::string& path) { return request(method, path, {}); }
+  AccountResponse send(const char* method, const std::string& path, const Content& content,
+                       std::string cookies);  // with requestMutex_ held
   AccountResponse requestJson(const char* method, const std::string& path, const pv::Json& body);
   bool signedInBy(const AccountResponse& response, const char* otherwise, AccountError& error);
 

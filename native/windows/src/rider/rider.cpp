@@ -111,7 +111,7 @@ std::string Rider::profileName() const {
 }
 
 double Rider::nextWriteStamp() {
-  return lastStamp_ = std::max(lastStamp_ + 1, static_cast<double>(platform::nowMs()));
+  return lastStamp_ = std::max(lastStamp_ + 1, platform::wallMs());
 }
 
 // What the account holds comes first: what was chosen here is put over that.
@@ -130,7 +130,7 @@ void Rider::exchangeNumbers(bool mayAskAgain) {
 }
 
 void Rider::sendUnsent() {
-  const pv::Json body = unsentProfile(settings_, user_.id, static_cast<double>(platform::nowMs()));
+  const pv::Json body = unsentProfile(settings_, user_.id, platform::wallMs());
   change([&](RiderSettings& settings) {
     for (UnsentChoice& one : settings.unsent)
       if (one.rider == user_.id) one.sent = one.value;

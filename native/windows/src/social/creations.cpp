@@ -11,6 +11,7 @@
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
+#include "social/sharing.h"
 #include "social/social_area.h"
 #include "toolbox/rider_file.h"
 
@@ -85,9 +86,7 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
   }
   for (const pv::Json& item : items.items()) {
     const std::string kind = text(item, "kind");
-    std::string with;
-    for (const pv::Json& group : item["sharedWith"].items())
-      with += (with.empty() ? "" : ", ") + riderText(group["name"], pv::social::longestName);
+    const std::string with = groupsWith(item);
     rows.push_back({.title = text(item, "title"),
                     .kind = kind == "route"     ? "Road"
                             : kind == "program" ? "Program"

@@ -31,7 +31,7 @@ void leaveClosedRide(SocialHub& hub, const std::vector<SocialEvent>& before, dou
 
 void fetchEvents(SocialHub& hub) {
   const auto apply = [&hub](const SocialResult& result) {
-    const double now = static_cast<double>(platform::nowMs()) + result.clockBehindMs;
+    const double now = platform::wallMs() + result.clockBehindMs;
     const auto before = std::exchange(hub.state.events, pv::social::readEvents(result.body));
     std::erase_if(hub.state.events, [now](const SocialEvent& ride) {
       return !pv::social::mayStillJoin(ride.startsAt, now);  // the service lists those of yesterday, too

@@ -14,7 +14,7 @@
 namespace pvw {
 
 pv::Json withoutPastRides(const SocialResult& group) {
-  const double now = static_cast<double>(platform::nowMs()) + group.clockBehindMs;
+  const double now = platform::wallMs() + group.clockBehindMs;
   pv::Json rides = pv::Json::array();
   for (const pv::Json& ride : group.body["rides"].items()) {
     const double start = pv::finiteNumberOr0(ride["startsAt"]);  // 0: at any time

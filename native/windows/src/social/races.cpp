@@ -26,12 +26,12 @@ std::optional<std::string> riderCategory(const SocialHub& hub) {
 }
 
 double serviceClock(const SocialState& state) {
-  return static_cast<double>(platform::nowMs()) + state.races.clockBehindMs;
+  return platform::wallMs() + state.races.clockBehindMs;
 }
 
-const ListedRace* SocialRaces::open() const {
-  const auto found = std::ranges::find(list, openId, &ListedRace::id);
-  return found == list.end() || openId.empty() ? nullptr : &*found;
+const ListedRace* SocialRaces::find(const std::string& id) const {
+  const auto found = std::ranges::find(list, id, &ListedRace::id);
+  return found == list.end() || id.empty() ? nullptr : &*found;
 }
 
 namespace {
@@ -184,22 +184,21 @@ void refreshAll(SocialHub& hub) {
     fetchRace(hub, hub.state.races.openId);
 }
 
-void beginWith(SocialHub& hub, const std::string& id, const std::string& entered) {
+void beginWith(SocialHub& hub, const std::string& id) {
   SocialRaces& races = hub.state.races;
   races.openId = id;
   races.persona = -1;
   races.entrants.clear();
   races.finishers.clear();
-  races.category = categoryAtFirst(races, entered);
+  const ListedRace* race = races.open();
+  races.category = categoryAtFirst(races, race ? race->entered : "");
   races.picked = false;
   drawSimulated(hub);
 }
 
 void openRace(SocialHub& hub, const std::string& id) {
-  SocialRaces& races = hub.state.races;
-  const auto race = std::ranges::find(races.list, id, &ListedRace::id);
   hub.state.message.clear();
-  beginWith(hub, id, race == races.list.end() ? "" : race->entered);
+  beginWith(hub, id);
   refresh(hub, id);  // the list too: it counts who is in each category
   hub.log("screen", pv::Json::object().set("race", id));
 }
@@ -268,7 +267,7 @@ void cancel(SocialHub& hub, const ListedRace& race) {
 }
 
 void scheduled(SocialHub& hub, const std::string& id, bool enteredAlready) {
-  beginWith(hub, id, "");
+  beginWith(hub, id);
   hub.state.message = "Race scheduled.";
   hub.log("race-scheduled", pv::Json::object().set("race", id));
   const std::string category = hub.state.races.riderCategory;
@@ -295,8 +294,7 @@ void schedule(SocialHub& hub, const UiAction& action) {
              if (closesDialog(ui, request))
                return scheduled(hub, id, !pv::jsonStringOr(result.body["race"]["entered"], "").empty());
              // The rider has cancelled meanwhile. Asked for twice, a race is the one that was there before: it stays.
-             const std::vector<ListedRace>& list = hub.state.races.list;
-             if (std::ranges::find(list, id, &ListedRace::id) == list.end()) cancelById(hub, id);
+             if (!hub.state.races.find(id)) cancelById(hub, id);
            });
 }
 
@@ -342,9 +340,7 @@ void chooseSimulated(SocialHub& hub, const UiAction& action) {
 // It may have gone from the list since it was drawn.
 template <void (*act)(SocialHub& hub, const ListedRace& race)>
 void withRace(SocialHub& hub, const UiAction& action) {
-  const std::vector<ListedRace>& list = hub.state.races.list;
-  const auto race = std::ranges::find(list, action.text2, &ListedRace::id);
-  if (race != list.end()) act(hub, *race);
+  if (const ListedRace* race = hub.state.races.find(action.text2)) act(hub, *race);
 }
 
 // text2: the race, or for "schedule" the group; index: a category or a simulated rider.
@@ -383,16 +379,15 @@ void showRaces(SocialHub& hub, const pv::Json& answer) {
 }
 
 void showRace(SocialHub& hub, const std::string& id, const pv::Json& answer) {
-  const auto race = std::ranges::find(hub.state.races.list, id, &ListedRace::id);
-  beginWith(hub, id, race == hub.state.races.list.end() ? "" : race->entered);
+  beginWith(hub, id);
   takeRace(hub.state.races, answer);
 }
 
 std::string whyRaceEnded(const SocialHub& hub, const RaceJoin& joined) {
   const SocialRaces& races = hub.state.races;
-  if (!races.entriesKnown || joined.startsAtMs <= static_cast<double>(platform::nowMs())) return "";
-  const auto race = std::ranges::find(races.list, joined.id, &ListedRace::id);
-  if (race == races.list.end()) return joined.title + " was cancelled, or is not open to you any more.";
+  if (!races.entriesKnown || joined.startsAtMs <= platform::wallMs()) return "";
+  const ListedRace* race = races.find(joined.id);
+  if (!race) return joined.title + " was cancelled, or is not open to you any more.";
   if (race->entered == joined.field.category) return "";
   if (race->entered.empty()) return "You are not entered in " + joined.title + " any more.";
   return "You are in category " + race->entered + " of " + joined.title +
@@ -400,9 +395,8 @@ std::string whyRaceEnded(const SocialHub& hub, const RaceJoin& joined) {
 }
 
 std::optional<RaceJoin> enteredRace(const SocialHub& hub, const std::string& id) {
-  const std::vector<ListedRace>& list = hub.state.races.list;
-  const auto race = std::ranges::find(list, id, &ListedRace::id);
-  const auto* category = race == list.end() ? nullptr : findCategory(*race, race->entered);
+  const ListedRace* race = hub.state.races.find(id);
+  const auto* category = race ? findCategory(*race, race->entered) : nullptr;
   return category ? std::optional(joinOf(hub.state.races, *race, *category)) : std::nullopt;
 }
 

@@ -232,14 +232,11 @@ void ride(SocialHub& hub, const UiAction&) {
 
 // alone: what to say of things that nobody else has. An account that hasn't answered may know better.
 std::string sharedWithText(const pv::Json& creations, const std::string& id, const char* alone) {
-  std::string names;
   for (const pv::Json& creation : creations["creations"].items()) {
     if (id.empty() || pv::jsonStringOr(creation["id"], "") != id) continue;
-    const pv::Json groups = creation["sharedWith"];
-    for (const pv::Json& group : groups.items())
-      names += (names.empty() ? "" : ", ") + pv::social::riderText(group["name"], pv::social::longestName);
+    if (const std::string groups = groupsWith(creation); !groups.empty()) return "shared with " + groups;
   }
-  return !names.empty() ? "shared with " + names : creations ? alone : "";
+  return creations ? alone : "";
 }
 
 std::vector<SocialChoice> ownTraining(const Workouts& workouts) {

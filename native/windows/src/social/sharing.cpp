@@ -297,6 +297,13 @@ pv::Json trainingCreation(const pv::Json& document) {
   return pv::shareBody(pv::jsonStringOr(document["title"], ""), summary, document);
 }
 
+std::string groupsWith(const pv::Json& creation) {
+  std::string names;
+  for (const pv::Json& group : creation["sharedWith"].items())
+    names += (names.empty() ? "" : ", ") + pv::social::riderText(group["name"], pv::social::longestName);
+  return names;
+}
+
 SocialArea sharingArea() {
   return {.list = SocialList::Creations, .forget = forget, .clicks = clicks()};
 }

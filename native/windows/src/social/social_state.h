@@ -61,7 +61,8 @@ struct SocialRaces {
   std::vector<pv::races::Persona> simulated;  // of the chosen category
   std::int32_t persona = -1;                  // the one on show
 
-  const ListedRace* open() const;  // null while it isn't listed
+  const ListedRace* find(const std::string& id) const;  // null while it isn't listed
+  const ListedRace* open() const { return find(openId); }
 };
 // The road of a stage as its panel draws it. Distances in metres from the start.
 struct StageProfileView {

@@ -38,7 +38,7 @@ void readError(SocialResult& result) {
 double clockBehindMs(const platform::HttpHead& head, double askedMs) {
   const double told = 1000 * static_cast<double>(platform::writtenAt(head));
   if (told <= 0) return 0;
-  return std::max(told - static_cast<double>(platform::nowMs()), std::min(told + 1000 - askedMs, 0.0));
+  return std::max(told - platform::wallMs(), std::min(told + 1000 - askedMs, 0.0));
 }
 
 enum class Enough { answer, status };  // the service has taken what was sent, also when its answer breaks off
@@ -51,7 +51,7 @@ SocialResult exchange(platform::HttpClient& http, platform::HttpRequest& request
     result.text += piece;
     return true;
   };
-  const auto askedMs = static_cast<double>(platform::nowMs());
+  const auto askedMs = platform::wallMs();
   platform::HttpResult answer = http.send(request);
   result.clockBehindMs = clockBehindMs(answer.head, askedMs);
   const bool cut = answer.end == platform::HttpEnd::bodyFailed && answer.head.status / 100 == 2;

@@ -3,8 +3,6 @@
 #include <string>
 #include <string_view>
 
-#include "ui/registry.h"
-
 // Editing a line of text: places are bytes, always between characters. Knows no widget.
 namespace pvw {
 

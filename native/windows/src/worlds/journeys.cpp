@@ -32,7 +32,7 @@ void Journeys::keep(const std::optional<RiddenStretch>& ridden) {
                       .fromM = ridden->fromM * scale,
                       .toM = ridden->toM * scale,
                       .timeS = ridden->timeS,
-                      .at = static_cast<double>(platform::nowMs()),
+                      .at = platform::wallMs(),
                       .rideKey = ridden->key});
 }
 

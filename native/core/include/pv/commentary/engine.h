@@ -310,7 +310,7 @@ class Engine {
 
   Riders companions_;
   Riders nearing_;                // whom the rider has nearly reached
-  double gapAheadM_ = 0;          // the widest to the group before his, since he last joined one
+  double gapAheadM_ = 0;          // the widest to the group before his, since he last joined or lost one
   int aheadS_ = 0, behindS_ = 0;  // apart from all companions
   std::optional<MyMove> myMove_;
   std::vector<Move> moves_;

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace pv {
@@ -19,5 +20,7 @@ struct Climb {
 // long.
 std::vector<Climb> detectClimbs(const std::vector<double>& distances, const std::vector<double>& elevations,
                                 const std::vector<double>& grades);
+
+bool isClimbName(std::string_view name);  // "Climb 7" was only counted
 
 }  // namespace pv

@@ -1,8 +1,6 @@
 #pragma once
 #include <vector>
 
-#include "pv/math/vector.h"
-
 namespace pv {
 
 struct SceneData;

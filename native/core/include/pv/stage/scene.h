@@ -11,7 +11,6 @@
 #include "pv/base/image.h"
 #include "pv/base/json.h"
 #include "pv/math/vector.h"
-#include "pv/route/laps.h"
 #include "pv/route/route_line.h"
 #include "pv/route/traversals.h"
 #include "pv/stage/animals.h"

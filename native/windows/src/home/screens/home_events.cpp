@@ -88,9 +88,8 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
              open},
             shownBefore);
   const UiRect button = buttonOf(card, column.impl.scale);
-  const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
-  const auto own = std::ranges::find(listed, race.id, &ListedRace::id);
-  if (mayJoin(race, now) && own != listed.end() && own->installed) {
+  const ListedRace* own = communityOf(column.frame).races.find(race.id);
+  if (mayJoin(race, now) && own && own->installed) {
     if (column.impl.button("Join the race", button, ButtonStyle::Primary))
       postRace(column.ui, "join", race.id);
   } else if (column.impl.button(race.entered.empty() ? "Enter" : "Details", button, ButtonStyle::Secondary)) {

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "home/home_view.h"
 #include "home/screens/home_pieces.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
+#include "worlds/catalog_view.h"
 
 // An update on its way, at the foot of the home page.
 namespace pvw {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "home/home_view.h"
 #include "pv/base/format.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
+#include "worlds/catalog_view.h"
 
 namespace pvw {
 namespace {

@@ -38,7 +38,7 @@ double StartChoice::ms() const {
 }
 
 bool StartChoice::past() const {
-  return ms() <= static_cast<double>(platform::nowMs());
+  return ms() <= platform::wallMs();
 }
 
 // Late in the evening nothing is left of today: then the time stays as it was.
