@@ -495,6 +495,9 @@ TEST(commentary, theShippedLinesAreSound) {
     EXPECT_TRUE(ids.insert(line.id).second) << line.id;
     for (const Turn& turn : line.turns)
       EXPECT_TRUE(pack->voices.contains(turn.voice) && !turn.text.empty()) << line.id;
+    // "4 minutes in the wind, and the attack is over": who was away himself took it for his own.
+    const auto tells = [&](const char* word) { return std::ranges::count(line.gaps, word) > 0; };
+    EXPECT_TRUE(tells("surname") || !tells("lasted")) << line.id;
   }
   for (const auto& [topic, lines] : pack->topics) {
     const bool answered = !topic.starts_with("q.") || pack->topics.contains("a." + topic.substr(2));
