@@ -95,15 +95,19 @@ class Race {
                 std::vector<double> heights = {}) {
     std::string lines;
     for (const char* topic :
-         {"start",      "attack",    "counter",   "dig",       "break-formed", "break-caught", "attack-climb",
-          "me-dropped", "me-attack", "me-bridge", "me-caught", "togo-10",      "winner",       "me-finish",
-          "q.attack",   "a.attack",  "f.attack",  "r.attack",  "climb-start",  "r.climb-open", "bridge",
-          "dropped",    "r.dropped", "q.climb",   "a.climb",   "f.climb"}) {
+         {"start",        "attack",       "counter",   "dig",       "break-formed", "break-caught",
+          "attack-climb", "me-dropped",   "me-attack", "me-bridge", "me-caught",    "togo-10",
+          "winner",       "me-finish",    "q.attack",  "a.attack",  "f.attack",     "r.attack",
+          "climb-start",  "r.climb-open", "bridge",    "dropped",   "r.dropped",    "q.climb",
+          "a.climb",      "f.climb",      "q.solo",    "a.solo",    "f.solo"}) {
       for (int i = 0; i < 3; ++i) {
         const char* voice = std::string(topic).starts_with("a.") ? "colour" : "play";
+        const char* text = topic == std::string("break-caught") ? "{held}"
+                           : topic == std::string("f.solo")     ? "{heldTime}"
+                                                                : "x";
         lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
-                 R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x", "when": )" +
-                 when + "}";
+                 R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": ")" + text +
+                 R"(", "when": )" + when + "}";
       }
     }
     pack_ = packOf(lines.c_str());
@@ -176,6 +180,24 @@ TEST(commentary, aBreakNeedsTimeAndAGap) {
   race.ride(4, {5, 5, 10, 10, 10, 10});
   race.ride(20, together);
   EXPECT_TRUE(race.wasSaid("break-caught"));
+}
+
+// "The bunch is back after 3 minutes 35" was told to one who had been away for ten, at first not far.
+TEST(commentary, aBreakCountsFromWhereItGotAway) {
+  const std::vector<double> faster = {13, 10, 10, 10, 10, 10};
+  Race race;
+  race.ride(70, together);
+  race.ride(20, faster);
+  race.ride(200, together);
+  EXPECT_FALSE(race.wasSaid("break-formed"));
+  race.ride(20, faster);
+  race.ride(60, together);
+  race.ride(14, {1, 10, 10, 10, 10, 10});
+  race.ride(40, together);
+  std::vector<std::string> ends;
+  for (const Utterance& line : race.engine().speaker().history())
+    if (line.topic == "break-caught" || line.topic == "f.solo") ends.push_back(line.turns[0].text);
+  EXPECT_EQ(ends, (std::vector<std::string>{"3.1 kilometres", "5 minutes 15"}));
 }
 
 // "Jumped, looked around, and sat up again" was told of who was riding away.

@@ -122,7 +122,10 @@ void Engine::watchBreak() {
   constexpr int secondsWithout = 10;
   if (now_.breakaway) {
     noBreakS_ = 0;
-    if (breakSince_ < 0) breakSince_ = now_.time;
+    if (breakSince_ < 0) {
+      breakSince_ = now_.time;
+      breakFromM_ = now_.leaderM.value_or(0);
+    }
     if (breakOn_) {
       breakLasts();
     } else if (now_.time - breakSince_ >= 20 && now_.groups[1].gapFrontS >= 10) {
@@ -155,7 +158,6 @@ void Engine::breakLasts() {
 void Engine::breakForms(const Riders& riders) {
   breakOn_ = true;
   breakFormedAt_ = now_.time;
-  breakFormedLeaderM_ = now_.leaderM.value_or(0);
   breakAtFormation_ = riders;
   announcedGap_ = now_.pelotonGapS();
   const bool withMe = contains(riders, me_);
@@ -166,7 +168,7 @@ void Engine::breakForms(const Riders& riders) {
                                        .subject = withMe  ? me_
                                                   : alone ? riders[0]
                                                           : -1,
-                                       .startTime = now_.time,
+                                       .startTime = breakSince_,
                                        .members = riders});
   fire(withMe ? "me-in-break" : "break-formed", breakWords(riders), {{"breakSize", double(riders.size())}},
        thread);
@@ -177,7 +179,7 @@ void Engine::breakForms(const Riders& riders) {
 void Engine::breakIsOver() {
   if (breakOn_ && !anyFinished()) {
     const bool mine = contains(breakAtFormation_, me_);
-    const double held = now_.leaderM ? *now_.leaderM - breakFormedLeaderM_ : 0;
+    const double held = now_.leaderM ? *now_.leaderM - breakFromM_ : 0;
     if (!breakAtFormation_.empty())  // the rider alone, and told already
       fire(mine ? "me-caught" : "break-caught", {{"held", distanceText(held, setup_.imperial)}});
     if (mine && now_.myM) endMyMove(*now_.myM, true);

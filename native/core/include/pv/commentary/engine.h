@@ -300,7 +300,7 @@ class Engine {
 
   double breakSince_ = -1;
   bool breakOn_ = false;
-  double breakFormedAt_ = 0, breakFormedLeaderM_ = 0, announcedGap_ = 0;
+  double breakFormedAt_ = 0, breakFromM_ = 0, announcedGap_ = 0;
   Riders breakAtFormation_;
   int noBreakS_ = 0;
 
