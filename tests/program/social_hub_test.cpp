@@ -154,7 +154,7 @@ TEST(social_hub, aGroupsPageBringsWhatFriendsHaveJustScheduled) {
   tavi.act({.kind = Action::JoinGroup, .text = group});
   tavi.screen.ui.open(pvw::Page::Group, group);
   pvw::SocialClient service(server.url());
-  double start = static_cast<double>(platform::nowMs()) + 300'000;
+  double start = platform::wallMs() + 300'000;
   for (const Action how : {Action::SocialBack, Action::OpenGroup}) {
     const std::size_t rides = tavi.hub.state.events.size(), races = tavi.hub.state.races.list.size();
     ada.act({.kind = Action::ScheduleRide, .text = "Spin", .text2 = "six-gap", .index = -1, .value = start});
