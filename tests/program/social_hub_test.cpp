@@ -167,6 +167,21 @@ TEST(social_hub, aGroupsPageBringsWhatFriendsHaveJustScheduled) {
   }
 }
 
+// It begins in five minutes, and open pages had their news every five minutes.
+TEST(social_hub, aRaceThatAFriendStartsNowIsSeenBeforeItBegins) {
+  platform::ClockByHand clock(platform::nowMs());
+  const support::StandIn server("");
+  Rider tavi(server, "Tavi");
+  const std::size_t races = tavi.hub.state.races.list.size();
+  const pv::Json race = pv::Json::object().set("startsAt", platform::wallMs() + 300'000).set("key", "now");
+  EXPECT_TRUE(pvw::SocialClient(server.url()).requestJson("POST", "/races", race, "as:Ada").ok());
+  clock.pass(150);
+  EXPECT_TRUE(support::within([&] {
+    tavi.hub.pump(true);
+    return tavi.hub.state.races.list.size() > races;
+  }));
+}
+
 TEST(social_hub, yesterdaysRideIsNotTheNext) {
   platform::ClockByHand clock(platform::nowMs());
   support::TemporaryHome home;

@@ -147,6 +147,18 @@ TEST(tours, aStageThatWasJoinedEndsWithItsTourAndWhenItIsRiddenElsewhere) {
   EXPECT_EQ(ada.joined(), "") << "stage 2 of a tour that begins anew";
 }
 
+// "Nobody has ridden a stage of this tour yet.", it said for as long as it stayed open.
+TEST(tours, aPageThatStaysOpenNamesWhoRides) {
+  const support::StandIn server("");
+  Rider ada(server.url(), "Ada"), tavi(server.url(), "Tavi");
+  for (Rider* one : {&ada, &tavi}) one->act("open", -1, "t-first");
+  ada.screen.ui.openSheet(Sheet::TourDetail);
+  tavi.finish(0);
+  ada.hub.refresh({pvw::SocialList::Tours});
+  ada.settle();
+  EXPECT_EQ(ada.tours.open.boards[0].size(), 1u);
+}
+
 // An hour's ride was lost when the network was away at its end. Of who had been offline since the start, it
 // went to whoever signed in next.
 void sendInTheNextRun(bool offline) {

@@ -9,6 +9,7 @@
 #include "roads/road_summary.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
+#include "ui/ui_numbers.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -49,10 +50,9 @@ void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& r
   for (const pv::Json& tour : tours.body["tours"].items())
     state.list.push_back(pv::social::readSocialTour(tour));
   if (tours.body["tours"].type() == pv::Json::Array) leaveEndedStage(hub);
-  const auto open = std::ranges::find(state.list, state.openId, &SocialTour::id);
-  const bool isOutdated = open != state.list.end() && state.resultsKnown &&
-                          open->stagesDone != static_cast<int>(state.open.results.size());
-  if (!state.openId.empty() && (!state.openFetch.error.empty() || isOutdated)) fetchTour(hub, state.openId);
+  // Others ride it while its page stays open, and he may have ridden it on another PC.
+  const bool shown = std::ranges::count(hub.ui.sheets, Sheet::TourDetail) > 0;
+  if (shown && !state.openId.empty()) fetchTour(hub, state.openId);
 }
 
 void forget(SocialHub& hub) {

@@ -14,9 +14,10 @@ struct Pause {
 };
 
 inline constexpr Pause ridesPause = {600, 30};  // rides, deletions and charts; also what groups shall not see
-inline constexpr Pause numbersPause = {600, 5};      // the rider's profile
-inline constexpr Pause filesPause = {600, 30};       // of rides that came without training figures
-inline constexpr Pause listsPause = {300, 60};       // events, races, tours and groups
+inline constexpr Pause numbersPause = {600, 5};  // the rider's profile
+inline constexpr Pause filesPause = {600, 30};   // of rides that came without training figures
+// Events, races, tours and groups: a race that a friend starts now begins in five minutes.
+inline constexpr Pause listsPause = {120, 60};
 inline constexpr Pause builtWorldsPause = {60, 60};  // while the start page or Studio is shown
 
 // When an exchange with a service has its next turn: after its pause, or as soon as the network is back. One for each
