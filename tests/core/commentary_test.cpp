@@ -252,6 +252,22 @@ TEST(commentary, theRiderIsCaughtOnceAndBySomebody) {
   }
 }
 
+// "The bunch is back. That was brave" was told to one whose break had strung out, 40 seconds before the bunch.
+TEST(commentary, nobodyIsCaughtByHisOwnBreak) {
+  Race race;
+  race.ride(70, together);
+  race.ride(12, {10, 10, 10, 10, 10, 16});
+  race.ride(12, {16, 10, 10, 10, 10, 10});
+  race.ride(24, {15, 10, 10, 10, 10, 15});
+  race.ride(24, {10, 20, 10, 10, 10, 10});  // the third one joins them, and rides on
+  race.ride(30, together);
+  EXPECT_TRUE(race.wasSaid("me-attack"));
+  EXPECT_FALSE(race.wasSaid("me-caught"));
+  race.ride(60, {5, 5, 10, 10, 10, 5});
+  race.ride(20, together);
+  EXPECT_EQ(race.timesSaid("me-caught"), 1);
+}
+
 // "Our rider is across!" was told of one who sat in the bunch while it caught a break.
 TEST(commentary, onlyWhoRidesAcrossIsAcross) {
   const std::vector<double> caught = {5, 5, 10, 10, 10, 10}, across = {10, 10, 10, 10, 10, 15};

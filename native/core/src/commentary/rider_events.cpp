@@ -70,7 +70,10 @@ void Engine::countApart(int myCluster) {
 
 void Engine::watchCaughtAndBridged(int myCluster) {
   const Riders& cluster = now_.clusters[static_cast<std::size_t>(myCluster)];
-  const auto caughtBy = [file = fileOf(me_)](int rider) { return contains(file, rider); };
+  // Nobody is caught by those who got away with him, when the break strings out.
+  const auto caughtBy = [&, file = fileOf(me_)](int rider) {
+    return contains(file, rider) && !contains(breakAtFormation_, rider);
+  };
   // Who is joined in the break isn't caught. Who falls out of it is, long before the others.
   const bool away = now_.breakaway && contains(*now_.breakaway, me_);
   const bool fellBack =
