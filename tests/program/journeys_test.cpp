@@ -218,6 +218,8 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
   EXPECT_EQ(actions[0].id, "wb");
   EXPECT_EQ(actions[0].value, 4000);
+  rider.click("Ride");
+  EXPECT_EQ(rider.ui.takeActions().at(0).value, 4000) << "he left it on another PC";
   scene.worlds.worlds[2].resumeM = 4100;
   rider.draw();
   rider.click("Ride");
