@@ -108,6 +108,17 @@ TEST(collections, progressGrowsWithoutHoles) {
   EXPECT_FALSE(resumeTarget(collection, nullptr));
   const Progress begunBefore = ridden(collection, {{"B", 0, 3500, {}, 1, "r"}, {"A", 0, 10000, {}, 2, "s"}});
   EXPECT_EQ(resumeTarget(collection, &begunBefore)->distanceM, 3500) << "he began it once more at 0";
+  const auto proposedBehind = [](const Collection& series, std::vector<RiddenSpan> spans) {
+    const Progress progress = ridden(series, std::move(spans));
+    return resumeTarget(series, &progress)->stage;
+  };
+  Collection whole = collection;
+  whole.stages[2].world = "wc", whole.stages[2].state = "published";
+  const RiddenSpan a{"A", 0, 10000, {}, 2, "a"}, b{"B", 0, 10000, {}, 1, "b"}, c{"C", 0, 10000, {}, 1, "c"};
+  EXPECT_EQ(proposedBehind(whole, {b, a}), "C") << "he has ridden B, and C is left";
+  EXPECT_EQ(proposedBehind(whole, {a, {"A", 0, 3000, {}, 3, "round"}}), "B")
+      << "a workout went on over the line";
+  EXPECT_EQ(proposedBehind(whole, {b, c, a}), "B") << "all are ridden: once more round";
   EXPECT_TRUE(stageBefore(collection, collection.stages[1])->joined);
 }
 

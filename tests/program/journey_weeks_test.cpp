@@ -103,6 +103,8 @@ class JourneyWeeks : support::PlayedDays {
     riddenM_[stage] = std::max(riddenM_[stage], toM > stageM - nearM ? stageM : toM);
     if (toM > stageM - nearM) {
       ++times_[stage], next_ = (stage + 1) % stages;
+      const int* open = std::ranges::find(times_, 0);
+      if (times_[next_] > 0 && open != std::end(times_)) next_ = static_cast<std::size_t>(open - times_);
       const bool begun = times_[next_] == 0 && riddenM_[next_] > nearM;
       nextM_ = begun ? riddenM_[next_] : 0;
     } else if (toM > nearM && times_[stage] == 0) {

@@ -110,6 +110,16 @@ TEST(journeys, aStageThatIsNotHereIsPassedOver) {
   EXPECT_EQ(view.resumeM, 4000);
 }
 
+// The start page went on with a loop that was complete, as long as a place on its whole road was kept.
+TEST(journeys, aCompleteLoopIsNothingToGoOnWith) {
+  pvw::CollectionView loop;
+  loop.stages.resize(2);
+  loop.allDone = true, loop.resumeStage = 0;
+  EXPECT_EQ(pvw::homeSeries({.list = {loop}, .note = ""})[0].nextStage, -1);
+  loop.resumeM = 3000;  // he rides it once more
+  EXPECT_EQ(pvw::homeSeries({.list = {loop}, .note = ""})[0].nextStage, 0);
+}
+
 TEST(journeys, eachRiderHasHisOwnWay) {
   Scene scene;
   const auto completed = [&](const char* rider) {
@@ -218,6 +228,8 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
   EXPECT_EQ(actions[0].id, "wb");
   EXPECT_EQ(actions[0].value, 4000);
+  rider.click("Ride");
+  EXPECT_EQ(rider.ui.takeActions().at(0).value, 4000) << "he left it on another PC";
   scene.worlds.worlds[2].resumeM = 4100;
   rider.draw();
   rider.click("Ride");

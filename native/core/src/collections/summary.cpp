@@ -52,12 +52,16 @@ CollectionSummary summarizeCollection(const Collection& collection, const Progre
 
 std::optional<ResumeTarget> resumeTarget(const Collection& collection, const Progress* progress) {
   if (!progress) return {};
+  std::optional<ResumeTarget> target;
   if (progress->resume) {
     const Stage* stage = findStage(collection, progress->resume->stage);
     if (stage && isRidable(*stage) && progress->resume->distanceM < stage->distanceM - worthResumingM) {
+      const StageProgress* entry = entryOf(progress, *stage);
       // The next stage may have been begun before this one was finished.
       const double atM = progress->resume->distanceM;
-      return ResumeTarget{stage->id, stage->world, atM > 0 ? atM : leftAtM(entryOf(progress, *stage))};
+      target = {stage->id, stage->world, atM > 0 ? atM : leftAtM(entry)};
+      // One that he rides again, or a workout round and round, comes behind those that are still open.
+      if (!entry || entry->completions == 0) return target;
     }
   }
   if (progress->stages.empty()) return {};
@@ -66,7 +70,7 @@ std::optional<ResumeTarget> resumeTarget(const Collection& collection, const Pro
     if (!isRidable(stage) || (entry && entry->completions > 0)) continue;
     return ResumeTarget{stage.id, stage.world, leftAtM(entry)};
   }
-  return {};
+  return target;
 }
 
 std::optional<StageBefore> stageBefore(const Collection& collection, const Stage& stage) {

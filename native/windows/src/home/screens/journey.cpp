@@ -200,8 +200,10 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
 std::string statusOf(const StageView& stage, bool imperial) {
   if (!stage.ridable) return notHereText(stage);
   if (!stage.done) {
-    if (stage.riddenM <= 0) return "Not ridden yet";
-    return "Ridden " + whole(stage.riddenM, imperial) + " of " + whole(stage.distanceM, imperial);
+    const std::string ridden = whole(stage.riddenM, imperial);
+    // Who rolls on behind a finish is some metres into the next stage.
+    if (ridden == whole(0, imperial)) return "Not ridden yet";
+    return "Ridden " + ridden + " of " + whole(stage.distanceM, imperial);
   }
   std::string text = "Completed";
   if (stage.completions > 1) text += " ×" + std::to_string(stage.completions);
@@ -242,7 +244,10 @@ void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRec
 // Who has two stages begun goes on in each where he left it.
 double leftAt(const JourneyPage& page, const StageView& stage) {
   const pv::WorldEntry* world = page.frame.catalog->list->find(stage.worldId);
-  return stage.done || !world ? 0 : world->resumeM;
+  if (stage.done || !world) return 0;
+  constexpr double worthResumingM = 200;
+  // On another PC, or on the road that has the whole journey.
+  return world->resumeM <= 0 && stage.riddenM >= worthResumingM ? stage.riddenM : world->resumeM;
 }
 
 enum class RowClick { none, details, ride };
