@@ -5,8 +5,6 @@
 namespace pv::collections {
 namespace {
 
-constexpr double worthResumingM = 200;
-
 const StageProgress* entryOf(const Progress* progress, const Stage& stage) {
   if (!progress) return nullptr;
   const auto found = progress->stages.find(stage.id);

@@ -24,6 +24,8 @@ struct CollectionSummary {
 };
 CollectionSummary summarizeCollection(const Collection& collection, const Progress* progress);
 
+inline constexpr double worthResumingM = 200;  // so much of a stage, ridden or left
+
 // Where to go on; none when there is no such place.
 struct ResumeTarget {
   std::string stage, world;

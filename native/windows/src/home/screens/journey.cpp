@@ -7,6 +7,7 @@
 #include "home/screens/world_cards.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "pv/collections/summary.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/navigation.h"
@@ -245,9 +246,9 @@ void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRec
 double leftAt(const JourneyPage& page, const StageView& stage) {
   const pv::WorldEntry* world = page.frame.catalog->list->find(stage.worldId);
   if (stage.done || !world) return 0;
-  constexpr double worthResumingM = 200;
   // On another PC, or on the road that has the whole journey.
-  return world->resumeM <= 0 && stage.riddenM >= worthResumingM ? stage.riddenM : world->resumeM;
+  return world->resumeM <= 0 && stage.riddenM >= pv::collections::worthResumingM ? stage.riddenM
+                                                                                 : world->resumeM;
 }
 
 enum class RowClick { none, details, ride };
