@@ -9,7 +9,8 @@ namespace {
 
 using pv::mp::Neighbour;
 
-// Elbows that touch part, wheels that overlap too, and who has room stays where he is.
+// Elbows that touch part, wheels that overlap too, and who has room stays where he is. Who was drawn on the other side of
+// the user than he rode on stayed within him for as long as both rode at one speed.
 TEST(elbow_room, nobodyTouchesAnother) {
   struct Row {
     const char* name;
@@ -20,6 +21,7 @@ TEST(elbow_room, nobodyTouchesAnother) {
                       {"three abreast", {{100, 0}, {100.2f, 0.75f}, {100, -0.7f}}, true},
                       {"on one another's wheel", {{100, 0}, {101.8f, 0.1f}, {103.6f, 0}}, true},
                       {"in the same place", {{100, 0}, {100, 0}}, true},
+                      {"drawn on the other side", {{100, 0.7f}, {100, 0, 0, 1}}, true},
                       {"with room", {{100, 0}, {103, 0.2f}, {100, 1.1f}}, false}};
   support::forEachRow(rows, [](const Row& row) {
     std::vector<Neighbour> bunch = row.bunch;

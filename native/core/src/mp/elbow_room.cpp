@@ -21,7 +21,10 @@ Push between(const Neighbour& a, const Neighbour& b) {
   if (std::fabs(side) < sameLine && std::fabs(gap) > 0.7f * overlap)
     return {.ahead = std::copysign(inLine - std::fabs(gap), gap)};
   const float share = std::min((inLine - std::fabs(gap)) / (inLine - overlap), 1.0f);
-  return {.aside = std::copysign(abreast - std::fabs(side), side) * share};
+  // To the side where he rides: the way to the other one ends at the widest, within his neighbour.
+  const float rides = b.lateral - a.lateral;
+  const float to = std::copysign(1.0f, std::fabs(rides) < sameLine ? side : rides);
+  return {.aside = to * std::min(abreast - to * side, abreast) * share};
 }
 
 }  // namespace
