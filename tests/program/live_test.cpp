@@ -3,6 +3,8 @@
 #include <functional>
 #include <thread>
 
+#include "gpu_support.h"
+#include "live/frame_tap.h"
 #include "live/live_view.h"
 #include "live/stream_board.h"
 #include "live/stream_run.h"
@@ -123,6 +125,26 @@ TEST(live, whoWantsToStreamEachRideIsToldWhatIsMissing) {
   support::ProgramDriver program({"--offline", "--stream-key", "the-key-1234", "--stream-auto", "1"});
   program.app->live.autoStartForRide();
   EXPECT_TRUE(program.sees("Add your server in Settings → Livestream"));
+}
+
+// The card was late with a picture, and a newer one went out before it: the stream jumped back.
+TEST(live, picturesLeaveInTheirOrder) {
+  platform::gpu::Texture picture;
+  ASSERT_EQ(support::gpuDevice().makeTexture({.width = 8, .height = 8}, picture), 0u);
+  platform::gpu::Commands quick(support::gpuDevice(), "quick"), slow(support::gpuDevice(), "slow");
+  pvw::FrameTap tap;
+  pvw::StreamBoard board;
+  std::vector<int> order;
+  for (int turn = 0; turn < 7; ++turn) {
+    tap.take(turn == 1 ? slow : quick, picture, board, 10 + turn / 30.0);
+    EXPECT_EQ(quick.finish(), 0u);
+    if (turn == 3) {
+      EXPECT_EQ(slow.finish(), 0u);
+    }
+    while (const auto frame = board.take({}))
+      order.push_back(static_cast<int>((frame->time - 10) * 30 + 0.5));
+  }
+  EXPECT_EQ(order, (std::vector{0, 1, 2, 3, 4}));
 }
 
 // It said "Reconnecting" for two minutes, and then that the connection was lost.

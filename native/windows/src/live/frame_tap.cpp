@@ -20,6 +20,7 @@ void FrameTap::reset() {
 
 void FrameTap::take(platform::gpu::Commands& commands, const platform::gpu::Texture& picture,
                     StreamBoard& board, double now) {
+  std::ranges::sort(slots_, {}, &Slot::time);  // a card that was late hands out several at once
   for (Slot& slot : slots_) {
     if (!slot.pending || !std::exchange(slot.submitted, true)) continue;
     StreamFrame frame = board.spare();
