@@ -183,7 +183,7 @@ TEST(social_races, aPageThatStaysOpenNamesWhoEnters) {
   ada.waitFor([&] { return ada.reads("Bo"); });
 }
 
-// Its page went on "Loading…".
+// Its page went on "Loading…", and later said so again with each look at the list.
 TEST(social_races, aPageWhoseRaceIsCancelledSaysSo) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
@@ -193,6 +193,9 @@ TEST(social_races, aPageWhoseRaceIsCancelledSaysSo) {
   server.queue(R"([{"for": "GET /social/v1/races?", "status": 200, "body": "{\"races\": []}"}])");
   ada.hub.refresh({pvw::SocialList::Races});
   ada.waitFor([&] { return ada.reads("This race is not there any more."); });
+  ada.hub.refresh({pvw::SocialList::Races});
+  ada.screen.draw();
+  EXPECT_FALSE(ada.reads("Loading…"));
 }
 
 // "You are in category B.", she read above "Enter category B", and could not join before the list came through.

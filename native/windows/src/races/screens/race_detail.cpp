@@ -19,6 +19,7 @@ namespace {
 struct RaceDetail {
   std::string race, category;  // whose riders are on show
   bool awaited = false;        // until the list has the race
+  std::string missing = {};    // the race that the list didn't have
   ScrollState scroll;
 };
 
@@ -268,8 +269,10 @@ void drawAction(Column& column, const UiRect& rect) {
 }
 
 // In place of its title. Somebody may have cancelled it while the rider looked at it.
-std::string whyNoRace(const SocialFetch& list) {
-  if (list.loading || !list.loaded) return "Loading…";
+std::string whyNoRace(const SocialRaces& races, std::string& missing) {
+  const SocialFetch& list = races.fetch;
+  if (!list.loaded || (list.loading && missing != races.openId)) return "Loading…";
+  missing = races.openId;  // the list is fetched again and again: that is no news
   return list.error.empty() ? "This race is not there any more." : list.error;
 }
 
@@ -281,7 +284,7 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const ListedRace* race = state.races.open();
   if (std::exchange(impl.state<RaceDetail>().awaited, !race) && race) impl.resetFocus();
   const float height = std::min(900.0f, impl.height / s - 40);
-  const std::string title = race ? race->title : whyNoRace(state.races.fetch);
+  const std::string title = race ? race->title : whyNoRace(state.races, impl.state<RaceDetail>().missing);
   const Dialog dialog = dialogFrame(impl, title, 760, height, {.titleSize = race ? 26.0f : 22.0f});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, width = dialog.content.w, footerTop = panel.y + panel.h - 82 * s;
