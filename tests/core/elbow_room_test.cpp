@@ -10,7 +10,8 @@ namespace {
 using pv::mp::Neighbour;
 
 // Elbows that touch part, wheels that overlap too, and who has room stays where he is. Who was drawn on the other side of
-// the user than he rode on stayed within him for as long as both rode at one speed.
+// the user than he rode on stayed within him for as long as both rode at one speed, and who came up from behind him stayed
+// with his wheel in the user's.
 TEST(elbow_room, nobodyTouchesAnother) {
   struct Row {
     const char* name;
@@ -22,6 +23,7 @@ TEST(elbow_room, nobodyTouchesAnother) {
                       {"on one another's wheel", {{100, 0}, {101.8f, 0.1f}, {103.6f, 0}}, true},
                       {"in the same place", {{100, 0}, {100, 0}}, true},
                       {"drawn on the other side", {{100, 0.7f}, {100, 0, 0, 1}}, true},
+                      {"come up from behind", {{100, 0}, {99.8f, 0.1f, -1.2f}}, true},
                       {"with room", {{100, 0}, {103, 0.2f}, {100, 1.1f}}, false}};
   support::forEachRow(rows, [](const Row& row) {
     std::vector<Neighbour> bunch = row.bunch;

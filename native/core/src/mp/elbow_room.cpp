@@ -9,6 +9,7 @@ namespace {
 constexpr float abreast = 1.0f, inLine = 2.4f;  // between the middles of two riders
 constexpr float overlap = 1.9f;                 // nearer than this along the road they ride side by side
 constexpr float sameLine = 0.45f;
+constexpr float farthest = 1.2f;  // that anybody is moved along the road
 
 struct Push {
   float ahead = 0, aside = 0;  // of the second rider, away from the first
@@ -18,8 +19,9 @@ Push between(const Neighbour& a, const Neighbour& b) {
   const float gap = b.distance + b.ahead - a.distance - a.ahead,
               side = b.lateral + b.aside - a.lateral - a.aside;
   if (std::fabs(gap) >= inLine || std::fabs(side) >= abreast) return {};
-  if (std::fabs(side) < sameLine && std::fabs(gap) > 0.7f * overlap)
-    return {.ahead = std::copysign(inLine - std::fabs(gap), gap)};
+  // Who rides beside his neighbour finds no room before or behind him.
+  if (std::fabs(side) < sameLine && std::fabs(b.distance - a.distance) > inLine - farthest)
+    return {.ahead = std::copysign(std::min(inLine - std::fabs(gap), farthest), gap)};
   const float share = std::min((inLine - std::fabs(gap)) / (inLine - overlap), 1.0f);
   // To the side where he rides: the way to the other one ends at the widest, within his neighbour.
   const float rides = b.lateral - a.lateral;
@@ -30,8 +32,8 @@ Push between(const Neighbour& a, const Neighbour& b) {
 }  // namespace
 
 void makeElbowRoom(std::span<Neighbour> bunch, double seconds) {
-  constexpr float yields = 3, returns = 0.2f;                // shares a second
-  constexpr float farthest = 1.2f, widest = 1, edge = 2.4f;  // the last from the road's middle
+  constexpr float yields = 3, returns = 0.2f;  // shares a second
+  constexpr float widest = 1, edge = 2.4f;     // the last from the road's middle
   const auto time = static_cast<float>(std::min(seconds, 0.1));
   for (std::size_t i = 0; i < bunch.size(); ++i) {
     Neighbour& a = bunch[i];
