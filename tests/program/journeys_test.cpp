@@ -230,7 +230,12 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   EXPECT_EQ(actions[0].value, 4000);
   rider.click("Ride");
   EXPECT_EQ(rider.ui.takeActions().at(0).value, 4000) << "he left it on another PC";
+  scene.worlds.worlds[2].resumeM = 2500;
+  rider.draw();
+  rider.click("Ride");
+  EXPECT_EQ(rider.ui.takeActions().at(0).value, 4000) << "he has come further since, on the road of them all";
   scene.worlds.worlds[2].resumeM = 4100;
+  scene.service.view.list[0].resumeStage = 2;
   rider.draw();
   rider.click("Ride");
   EXPECT_EQ(rider.ui.takeActions().at(0).value, 4100) << "also where another stage was left later";
