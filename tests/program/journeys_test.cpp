@@ -115,9 +115,20 @@ TEST(journeys, aCompleteLoopIsNothingToGoOnWith) {
   pvw::CollectionView loop;
   loop.stages.resize(2);
   loop.allDone = true, loop.resumeStage = 0;
-  EXPECT_EQ(pvw::homeSeries({.list = {loop}, .note = ""})[0].nextStage, -1);
-  loop.resumeM = 3000;  // he rides it once more
-  EXPECT_EQ(pvw::homeSeries({.list = {loop}, .note = ""})[0].nextStage, 0);
+  pvw::CollectionsView view{.list = {loop}, .note = ""};
+  const pv::WorldList worlds;
+  pvw::CatalogView catalog;
+  catalog.list = &worlds;
+  support::UiDriver rider;
+  rider.frame.catalog = &catalog;
+  rider.frame.collections = &view;
+  rider.draw();
+  EXPECT_EQ(pvw::homeSeries(view)[0].nextStage, -1);
+  EXPECT_FALSE(rider.canvas.shows("Resume"));
+  view.list[0].resumeM = 3000;  // he rides it once more
+  rider.draw();
+  EXPECT_EQ(pvw::homeSeries(view)[0].nextStage, 0);
+  EXPECT_TRUE(rider.canvas.shows("Resume"));
 }
 
 TEST(journeys, eachRiderHasHisOwnWay) {
