@@ -115,9 +115,20 @@ TEST(journeys, aCompleteLoopIsNothingToGoOnWith) {
   pvw::CollectionView loop;
   loop.stages.resize(2);
   loop.allDone = true, loop.resumeStage = 0;
-  EXPECT_EQ(pvw::homeSeries({.list = {loop}, .note = ""})[0].nextStage, -1);
-  loop.resumeM = 3000;  // he rides it once more
-  EXPECT_EQ(pvw::homeSeries({.list = {loop}, .note = ""})[0].nextStage, 0);
+  pvw::CollectionsView view{.list = {loop}, .note = ""};
+  const pv::WorldList worlds;
+  pvw::CatalogView catalog;
+  catalog.list = &worlds;
+  support::UiDriver rider;
+  rider.frame.catalog = &catalog;
+  rider.frame.collections = &view;
+  rider.draw();
+  EXPECT_EQ(pvw::homeSeries(view)[0].nextStage, -1);
+  EXPECT_FALSE(rider.canvas.shows("Resume"));
+  view.list[0].resumeM = 3000;  // he rides it once more
+  rider.draw();
+  EXPECT_EQ(pvw::homeSeries(view)[0].nextStage, 0);
+  EXPECT_TRUE(rider.canvas.shows("Resume"));
 }
 
 TEST(journeys, eachRiderHasHisOwnWay) {
@@ -230,7 +241,12 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   EXPECT_EQ(actions[0].value, 4000);
   rider.click("Ride");
   EXPECT_EQ(rider.ui.takeActions().at(0).value, 4000) << "he left it on another PC";
+  scene.worlds.worlds[2].resumeM = 2500;
+  rider.draw();
+  rider.click("Ride");
+  EXPECT_EQ(rider.ui.takeActions().at(0).value, 4000) << "he has come further since, on the road of them all";
   scene.worlds.worlds[2].resumeM = 4100;
+  scene.service.view.list[0].resumeStage = 2;
   rider.draw();
   rider.click("Ride");
   EXPECT_EQ(rider.ui.takeActions().at(0).value, 4100) << "also where another stage was left later";

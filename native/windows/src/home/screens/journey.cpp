@@ -246,6 +246,10 @@ void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRec
 double leftAt(const JourneyPage& page, const StageView& stage) {
   const pv::WorldEntry* world = page.frame.catalog->list->find(stage.worldId);
   if (stage.done || !world) return 0;
+  // This road's own place is older when he has come on since, in one of the ways below.
+  const CollectionView& journey = page.journey;
+  const bool isNext = journey.resumeStage == &stage - journey.stages.data();
+  if (isNext && journey.resumeM > 0) return journey.resumeM;
   // On another PC, or on the road that has the whole journey.
   return world->resumeM <= 0 && stage.riddenM >= pv::collections::worthResumingM ? stage.riddenM
                                                                                  : world->resumeM;
