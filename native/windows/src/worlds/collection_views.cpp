@@ -78,8 +78,7 @@ std::vector<pv::HomeSeries> homeSeries(const CollectionsView& view) {
     series.name = collection.title;
     series.stagesRidden = collection.completedCount;
     series.stageCount = static_cast<std::int32_t>(collection.stages.size());
-    // A loop that is complete can be begun once more, but nobody has to.
-    if (collection.resumeStage < 0 || (collection.allDone && collection.resumeM <= 0)) continue;
+    if (!collection.isToGoOn()) continue;
     const StageView& next = collection.stages[static_cast<std::size_t>(collection.resumeStage)];
     series.nextStage = collection.resumeStage;
     series.nextStageName = next.title;

@@ -38,6 +38,9 @@ struct CollectionView {
   double resumeM = 0;
   std::string course;         // a road that has the whole journey in one; may be ""
   std::int32_t picture = -1;  // the interface's number
+
+  // A loop that is complete can be begun once more, but nobody has to.
+  bool isToGoOn() const { return resumeStage >= 0 && (!allDone || resumeM > 0); }
 };
 
 struct CollectionsView {

@@ -33,7 +33,7 @@ void drawPictureTexts(Ui::Impl& impl, const CollectionView& collection, const Ui
   if (collection.completedCount > 0 || collection.riddenM > 0)
     progressBar(impl, {card.x + 12 * s, card.y + pictureHeight - 8 * s, card.w - 24 * s, 4 * s},
                 collection.ridableM > 0 ? collection.riddenM / collection.ridableM : 0);
-  if (collection.resumeStage < 0 || (collection.allDone && collection.resumeM <= 0)) return;
+  if (!collection.isToGoOn()) return;
   const PillLook look = overPicture(accent);
   pill(impl, "Resume", card.x + card.w - 12 * s - pillWidth(impl, "Resume", look), card.y + 12 * s, look);
 }
