@@ -1,5 +1,6 @@
 #include "pv/mp/elbow_room.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -41,6 +42,20 @@ TEST(elbow_room, nobodyTouchesAnother) {
       }
     }
   });
+}
+
+// Who overtook the user on his line kept his distance at first, and then darted aside at 2.5 m/s.
+TEST(elbow_room, whoOvertakesPullsOutSmoothly) {
+  constexpr float frame = 1 / 60.0f, faster = 1.5f;
+  std::vector<Neighbour> both = {{.distance = 100, .held = true}, {.distance = 96, .lateral = 0.1f}};
+  float fastest = 0;
+  for (; both[1].distance < 104; both[1].distance += faster * frame) {
+    const float before = both[1].aside;
+    pv::mp::makeElbowRoom(both, frame);
+    fastest = std::max(fastest, std::fabs(both[1].aside - before) / frame);
+  }
+  EXPECT_GT(fastest, 0);
+  EXPECT_LT(fastest, 2);
 }
 
 }  // namespace

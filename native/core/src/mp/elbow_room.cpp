@@ -7,7 +7,7 @@ namespace pv::mp {
 namespace {
 
 constexpr float abreast = 1.0f, inLine = 2.4f;  // between the middles of two riders
-constexpr float overlap = 1.9f;                 // nearer than this along the road they ride side by side
+constexpr float overlap = 1.5f;                 // nearer than this along the road they ride side by side
 constexpr float sameLine = 0.45f;
 constexpr float farthest = 1.2f;  // that anybody is moved along the road
 
