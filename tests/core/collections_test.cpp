@@ -108,6 +108,9 @@ TEST(collections, progressGrowsWithoutHoles) {
   EXPECT_FALSE(resumeTarget(collection, nullptr));
   const Progress begunBefore = ridden(collection, {{"B", 0, 3500, {}, 1, "r"}, {"A", 0, 10000, {}, 2, "s"}});
   EXPECT_EQ(resumeTarget(collection, &begunBefore)->distanceM, 3500) << "he began it once more at 0";
+  const Progress rolledOn = ridden(
+      collection, {{"B", 0, 3500, {}, 1, "r"}, {"A", 0, 10000, {}, 2, "s"}, {"B", 0, 600, {}, 3, "t"}});
+  EXPECT_EQ(resumeTarget(collection, &rolledOn)->distanceM, 3500) << "he only cooled down there";
   const auto proposedBehind = [](const Collection& series, std::vector<RiddenSpan> spans) {
     const Progress progress = ridden(series, std::move(spans));
     return resumeTarget(series, &progress)->stage;

@@ -7,10 +7,12 @@
 #include "platform/clock_by_hand.h"
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
+#include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "pv/stage/stage_link.h"
 #include "support.h"
 #include "wait.h"
+#include "worlds/world_files.h"
 
 namespace {
 
@@ -80,6 +82,22 @@ TEST(behind_the_line, liesWhatTheTableSays) {
     EXPECT_NEAR(ride.app->rideState.distanceM, 100, 3);
     EXPECT_EQ(ride.app->rideSession.banner().title, row.banner);
   }
+}
+
+// Some metres on, after an earlier stage was ridden again, and the place where he had left this one was gone.
+TEST(behind_the_line, whoCoolsDownKeepsHisPlaceOnTheNextStage) {
+  const support::TemporaryHome home;
+  RoadRide ride;
+  pvw::App& app = *ride.app;
+  pvw::loadRideProgress(app.worlds, "");
+  pvw::saveRideProgress(app.worlds, "there", 3000, 5000);
+  app.run.phase = pvw::Phase::riding;
+  app.rideSession.remembersPlace = true, app.rideSession.ridden = &app.road;
+  ride.nextStage(State::ready);
+  ride.pass(70);
+  ASSERT_EQ(app.road.world(), "there");
+  pvw::keepRidePlace(app);
+  EXPECT_EQ(pv::savedRideDistance(app.worlds.rideProgress, "there"), 3000);
 }
 
 // "Loop this stage" was forgotten when the rider was quicker than the download.

@@ -102,13 +102,13 @@ class JourneyWeeks : support::PlayedDays {
     bestS_[stage] = std::min(bestS_[stage], seconds);
     riddenM_[stage] = std::max(riddenM_[stage], toM > stageM - nearM ? stageM : toM);
     if (toM > stageM - nearM) {
-      ++times_[stage], next_ = (stage + 1) % stages;
+      ++times_[stage], next_ = ahead_ = (stage + 1) % stages;
       const int* open = std::ranges::find(times_, 0);
       if (times_[next_] > 0 && open != std::end(times_)) next_ = static_cast<std::size_t>(open - times_);
       const bool begun = times_[next_] == 0 && riddenM_[next_] > nearM;
       nextM_ = begun ? riddenM_[next_] : 0;
-    } else if (toM > nearM && times_[stage] == 0) {
-      next_ = stage, nextM_ = toM;
+    } else if (toM > nearM && times_[stage] == 0 && (stage != ahead_ || toM >= riddenM_[stage])) {
+      next_ = stage, nextM_ = toM, ahead_ = stages;
     }
   }
 
@@ -148,6 +148,7 @@ class JourneyWeeks : support::PlayedDays {
   int times_[stages] = {};
   std::size_t next_ = 0;  // the stage to go on with
   double nextM_ = 0;
+  std::size_t ahead_ = stages;   // behind the one he has finished: some metres there lose no place further on
   std::vector<double> results_;  // of the tour, in seconds
 };
 
